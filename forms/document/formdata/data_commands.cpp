@@ -14,6 +14,7 @@
 #include "forms/document/formdata/spreadsheet/item_texts.h"
 #include "forms/document/formdata/tab_text.h"
 #include "forms/document/pageview/documents/documents.h"
+#include "forms/document/pageview/documents/password_fields.h"
 #include "forms/document/pageview/edit_pause.h"
 #include "forms/document/xfa_form/loading/former_state.h"
 #include "forms/document/xfa_form/mirror/import_report.h"
@@ -64,6 +65,7 @@ std::uint32_t importsOf(PDDoc document)
 bool writeData(ViewDoc view, std::uint32_t format, const CAS::Path& path, const CAS::Path& draft)
 {
     const PDDoc document = PeluView.getPDFDocument(view);
+    TellOfCopiedPasswords(document);
     const auto stamp = [&](const char* type, const char* creator) {
         PeluSupport.setFileTypeCreator(draft.fileSystem(), draft.handle(), type, creator);
         return true;

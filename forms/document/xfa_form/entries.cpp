@@ -27,7 +27,6 @@ struct Message {
 const std::map<ReplacedBy, Message> messages{
     {ReplacedBy::data, {"$$$/Dialogs/ImportData/Replaced", false}},
     {ReplacedBy::answer, {"$$$/Dialogs/ImportData/AnswerReplaced", true}},
-    {ReplacedBy::scriptsBeforeSending, {"$$$/Dialogs/Submit/EntriesChanged", true}},
     {ReplacedBy::scriptsAfterSending, {"$$$/Dialogs/Submit/EntriesChangedAfter", true}},
 };
 

@@ -20,7 +20,7 @@ void VisitEntries(PDDoc document, const std::function<void(const FieldAdaptor&)>
 // Nothing counts as 0, as in calculations, and amounts may be written in several ways.
 bool IsSameFieldText(std::string_view one, std::string_view other, char decimalSign = 0);
 
-enum class ReplacedBy { data, answer, scriptsBeforeSending, scriptsAfterSending };
+enum class ReplacedBy { data, answer, scriptsAfterSending };
 
 // The entries as they are before something else may come into their fields.
 class EntriesBefore {

@@ -12,6 +12,7 @@
 #include "forms/fields/formats/format_settings.h"
 #include "forms/fields/support/form_objects.h"
 #include "forms/fields/support/form_writing.h"
+#include "forms/fields/support/replaced_entries.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/fields/undo/value_steps.h"
 #include "forms/host/tables/host_calls.h"
@@ -114,6 +115,8 @@ void TellOfValue(FormsNotification notification, FormsNotificationRecord& record
     if (FormWriting::isUnderWay(record.document))
         return;
     const FieldGuard guard{*record.field};
+    if (notification == FormsNotification::FieldValueWillChange)
+        NoteEntryBeforeChange(*record.field);
     if (notification == FormsNotification::FieldValueWillChange
         && IsLockedBySignature(*record.field))
         record.result = 1;

@@ -51,6 +51,13 @@ FieldScripts LoadFieldScripts(CPDField* field)
     return scripts;
 }
 
+bool HasBuiltInFormat(CPDField& field)
+{
+    const Atom category = LoadFieldScripts(&field).category;
+    return category != "General"_atom && category != "Custom"_atom
+        && category != "SecureMasked"_atom;
+}
+
 void StoreFieldScripts(CPDField* field, const FieldScripts& scripts)
 {
     tryHost([&] {

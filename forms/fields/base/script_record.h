@@ -18,6 +18,7 @@ struct FieldScripts {
 };
 
 FieldScripts LoadFieldScripts(CPDField* field); // without a field, those of one without scripts
+bool HasBuiltInFormat(CPDField& field); // of a number, date, time or the like
 void StoreFieldScripts(CPDField* field, const FieldScripts& scripts);
 
 // Nothing changes when the field has this very script. An empty text removes the action.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "forms/fields/support/replaced_entries.h"
 #include "pellumo/api/types.h"
 
 #include <map>
@@ -17,6 +18,9 @@ struct ViewDocState {
     std::set<std::string> cutTexts; // the fields of which the person knows that pages cut theirs
     // What fields held when they became password fields: nobody has typed that as a password.
     std::map<std::string, std::string> madePasswords;
+    std::set<std::string>
+        copiedPasswords; // the fields of which the person knows that they have one
+    ReplacedEntries replacedEntries;
 };
 ViewDocState& GetViewDocState(ViewDoc view);
 void ForgetViewDocState(ViewDoc view);

@@ -124,6 +124,7 @@ void OnDocumentWillSaveForms(PDDoc document, SaveParams* params, void*)
         if (!HasXFAForm(document)) {
             TellOfCutTexts(document, TextsOn::file);
             TellOfMadePasswords(document);
+            TellOfCopiedPasswords(document);
         }
     });
 }
@@ -147,6 +148,7 @@ void OnDocumentWillSave(PDDoc document, SaveParams*, void*)
         ReportingEngineErrors([&] {
             TellOfCutTexts(document, TextsOn::file);
             TellOfMadePasswords(document);
+            TellOfCopiedPasswords(document);
             TellOfChangedSignedData(*form);
         });
     TellWhyPagesAreNotWritten(*form);

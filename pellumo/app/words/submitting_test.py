@@ -448,6 +448,21 @@ class Submitting(unittest.TestCase):
         [attachment] = email.message_from_bytes(mail.read_bytes(), policy=email.policy.default).iter_attachments()
         self.assertIn(b"/F (form.pdf)", attachment.get_content())
 
+    def test_what_scripts_send_in_the_place_of_an_entry_is_told_first(self):
+        def press(script, *replies, **options):
+            send = f"submitForm({{cURL: '{self.server.url}/status/204', cSubmitAs: 'HTML'}})"
+            script = "var name = getField('name'), entered = name.value; " + script.replace("SEND", send)
+            self.press("/S /JavaScript /JS " + pdf_text(script), "type", "name", "Ann Lee",
+                       replies=("Allow", *replies), **options)
+            return [dict(parse_qsl(request.body.decode()))["name"] for request in self.server.requests]
+
+        trick = "resetForm(); name.value = 'Bob'; SEND; name.value = entered"
+        self.assertEqual(press(trick, says="name (Ann Lee, now Bob)"), [])
+        self.assertEqual(press(trick, "Yes"), ["Bob"])
+        self.assertEqual(press("name.value = ' ANN LEE'; getField('city').value += '!'; SEND", says="(Oslo"), ["Bob", " ANN LEE"])
+        self.assertNotIn("Ann", self.errors)
+        press("getField('city').value = 'x' + entered; SEND", name="/Ff 8192", says='password also stands in city')
+
     def test_a_script_that_ends_with_a_failed_submission_fails_the_press(self):
         script = f"submitForm({{cURL: '{self.server.url}/file/thanks.txt', cSubmitAs: 'XDP', aPackets: 1}})"
         self.press("/S /JavaScript /JS " + pdf_text(script), status=1, says="submitForm has failed")

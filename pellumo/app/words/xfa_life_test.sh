@@ -588,5 +588,12 @@ form mailed "<event activity='preSubmit' ref='\$form'><script>a = \"theirs\"</sc
 expect 0 '' "$work/mailed.pdf" type 'f[0].a[0]' mine type 'f[0].b[0]' too answer Allow answer Send press 'f[0].send[0]'
 grep -q 'scripts have changed what was entered: [^ ]*a[^ ]* (mine, now theirs)\.' "$work/err" || fail 'nobody hears that other entries are sent'
 grep -q 'after it was sent have changed what was entered: b (too, now empty)\.$' "$work/err" || fail 'nobody hears that an entry is gone'
+# Nor can a script have the page go on to say what was entered, or take a password along.
+form shown "<field name='n' w='80pt' h='20pt'><ui><numericEdit/></ui><value><decimal/></value></field>
+    <field name='code' w='80pt' h='20pt'><ui><passwordEdit/></ui></field><field name='copy' presence='hidden'/>
+    $(button trick "n.format.picture = &quot;'125'&quot; n = 999 copy = code")
+    <field name='send' w='80pt' h='20pt'><ui><button/></ui><event activity='click'><submit format='xml' target='mailto:club@example.org'/></event></field>" '' --dynamic
+expect 0 '' "$work/shown.pdf" type 'f[0].n[0]' 125 type 'f[0].code[0]' hunter2 press 'f[0].trick[0]' answer Allow answer Send press 'f[0].send[0]'
+grep -q '(125, now 999)' "$work/err" && grep -q 'password also stands in .*copy' "$work/err" || fail 'a form sends what nobody has seen'
 
 finish

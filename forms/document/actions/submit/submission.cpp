@@ -9,6 +9,7 @@
 #include "forms/document/formdata/export/fdf_export.h"
 #include "forms/document/formdata/export/html_body.h"
 #include "forms/document/formdata/export/required_fields.h"
+#include "forms/document/formdata/sent_entries.h"
 #include "forms/document/pageview/edit_pause.h"
 #include "forms/document/xfa_form/exports/data_exchange.h"
 #include "forms/document/xfa_services/submit/submit_service.h"
@@ -356,6 +357,12 @@ void SubmitFormData(SubmitRequest& request)
         if (!writeData(submission, format, button.isEmpty() ? nullptr : button.data()))
             return;
     }
+    const bool isOwnScript = request.options & SubmitRequest::fromScript && !request.requireMailUI;
+    if (!MaySendEntries(request.pdDoc,
+            isOwnScript             ? SentEntries::own
+                : submission.isMail ? SentEntries::told
+                                    : SentEntries::asked))
+        return;
     submission.data.seek(0);
     if (request.xfaSubmit)
         putIntoSecureEnvelope(submission);

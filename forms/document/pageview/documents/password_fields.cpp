@@ -12,10 +12,14 @@
 #include "forms/util/files/file_names.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/alerts.h"
+#include "forms/util/screen/name_notes.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
 
+#include <algorithm>
+#include <iterator>
 #include <map>
+#include <set>
 #include <string>
 #include <unordered_map>
 #include <utility>
@@ -143,6 +147,49 @@ void TellOfMadePasswords(PDDoc document)
     }
     if (isAny)
         ShowNoteText(view, message);
+}
+
+namespace {
+
+std::vector<CAS::Text> listCopies(PDDoc document)
+{
+    if (const piDocumentContext* const form = FindDocumentContext(document, true))
+        return ListPasswordCopies(*form);
+    std::vector<CAS::Text> names;
+    CPDFieldTree* const tree = GetAllFields(document, true);
+    const auto textOf
+        = [](CPDField& field) { return field.getValueKey(FormString::utf16).toText().utf8(); };
+    std::vector<std::string> passwords;
+    for (CPDField* const field : tree ? fieldsWithPassword(*tree) : std::vector<CPDField*>())
+        passwords.push_back(textOf(*field));
+    if (passwords.empty())
+        return names;
+    for (std::uint32_t i = 0; i < tree->getTerminalFieldCount(); ++i) {
+        CPDField& field = *tree->getTerminalField(i);
+        const std::string text = field.getFlags() & flagPassword ? "" : textOf(field);
+        if (std::ranges::any_of(passwords,
+                [&](const std::string& password) { return RepeatsPassword(text, password); }))
+            names.push_back(field.getFullName().toText());
+    }
+    return names;
+}
+
+}
+
+void TellOfCopiedPasswords(PDDoc document)
+{
+    const ViewDoc view = PeluView.findViewDoc(document);
+    std::set<std::string> names;
+    for (const CAS::Text& name : view ? listCopies(document) : std::vector<CAS::Text>())
+        if (GetViewDocState(view).copiedPasswords.insert(name.utf8()).second)
+            names.insert(NameInMessage(name).utf8());
+    if (names.empty())
+        return;
+    CAS::Text message = MakeUIStringTextByKey("$$$/Dialogs/Save/CopiedPasswords");
+    message.replaceCString("%1",
+        CAS::Text::fromUTF8(ListInSentence(
+            names.size(), 50, [&](std::size_t i) { return *std::next(names.begin(), i); })));
+    ShowNoteText(view, message);
 }
 
 bool HoldsPassword(PDDoc document)

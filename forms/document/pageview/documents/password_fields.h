@@ -12,3 +12,6 @@ bool HoldsPassword(PDDoc document);
 // Names what was entered for all to see, before a script made a password field of its field: it
 // won't be in the file. Once for each.
 void TellOfMadePasswords(PDDoc document);
+// Names the fields that repeat a password, since a script has copied it: whoever gets the file or
+// the data can read it there. Once for each.
+void TellOfCopiedPasswords(PDDoc document);

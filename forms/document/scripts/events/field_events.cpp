@@ -18,6 +18,7 @@
 #include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/fields/kinds/text/text_field.h"
 #include "forms/fields/support/edit_keys.h"
+#include "forms/fields/support/replaced_entries.h"
 #include "forms/fields/support/view_doc_state.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/fields/tree/kept_answers.h"
@@ -239,12 +240,17 @@ void OnFieldValueWillChange(FormsNotificationRecord* record, void*)
 {
     const auto runBoth = [&] {
         const bool wasPassword = record->field->getFlags() & flagPassword;
+        FormString entered = record->value;
         if (!runCommitScript(*record, "K"_atom) || record->result)
             return;
         markDecimals(*record);
+        if (HasBuiltInFormat(*record->field)) // which writes the same day or amount in its own way
+            entered = record->value;
         if (!runCommitScript(*record, "V"_atom))
             return;
         markDecimals(*record);
+        if (record->value != entered)
+            NoteRewrittenEntry(*record->field, entered);
         if (!wasPassword)
             noteIfMadePassword(*record);
     };

@@ -102,7 +102,7 @@ bool XFAHostChecks::preSubmit(bool isForced)
         return true;
     if (!model)
         return false;
-    model->executeSubmitEvent("preSubmit"_xq);
+    model->executeEvent("preSubmit"_xq, model.get());
     if (form_.events().isActionCancelled("submit"_xa))
         return false;
     return testBeforeSubmit();
@@ -121,5 +121,5 @@ void XFAHostChecks::postSubmit(bool isForced)
 {
     const XFAFormModel model = GetXFAFormModel(form_.getAppModel());
     if (model && (isForced || !form_.hasTemplateFlag(XFACompatibilityFlag::v27EventModel)))
-        model->executeSubmitEvent("postSubmit"_xq);
+        model->executePostSubmit();
 }

@@ -8,6 +8,7 @@
 #include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/loading/permissions.h"
 #include "forms/document/xfa_form/mirror/entered_values.h"
+#include "forms/document/xfa_form/mirror/entries_before_scripts.h"
 #include "forms/document/xfa_form/mirror/field_mirror.h"
 #include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/document/xfa_form/mirror/former_entries.h"
@@ -539,11 +540,11 @@ void XFAFormLoading::prepareMerge(XFAFormModelImpl& model)
         form_.serverURL = address;
     model.settings.serverTarget = form_.serverURL;
     model.settings.validatesBeforeSubmit = form_.checks().isTrigger("preSubmit");
-    model.settings.watchEntries = [this](const xqString& activity) {
-        const ReplacedBy scripts = activity == "preSubmit"_xq ? ReplacedBy::scriptsBeforeSending
-                                                              : ReplacedBy::scriptsAfterSending;
-        return [entries = EntriesBefore{form_.getDocument()}, scripts] {
-            entries.tellOfReplaced(scripts);
+    model.settings.scriptChangesField
+        = [this](XFANodeImpl& field) { NoteXFAEntryBeforeScript(form_.getDocument(), field); };
+    model.settings.watchEntries = [this] {
+        return [entries = EntriesBefore{form_.getDocument()}] {
+            entries.tellOfReplaced(ReplacedBy::scriptsAfterSending);
         };
     };
     model.settings.validatesBeforeExecute = form_.checks().isTrigger("preExecute");

@@ -2,6 +2,7 @@
 
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/loading/form_loading.h"
+#include "forms/document/xfa_form/mirror/entries_before_scripts.h"
 #include "forms/document/xfa_form/mirror/field_mirror.h"
 #include "forms/engine/base/io/memory_stream.h"
 #include "forms/engine/base/xml_text.h"
@@ -178,6 +179,7 @@ void MarkXFAEntry(XFANodeImpl& field)
     if (!form)
         return;
     form->queues().addCorrection(field);
+    NoteXFAEntry(*form, field);
     if (XFANodeImpl* const group = field.getParent(); GetXFATag(group) == XFATag::exclGroup)
         form->queues().addCorrection(*group);
 }

@@ -4,14 +4,20 @@
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/host_calls.h"
+#include "forms/xfa/data/model/data_model.h"
+#include "forms/xfa/data/nodes/data_value.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/data_binding.h"
+#include "forms/xfa/form/nodes/field_data.h"
 #include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/queries/field_visiting.h"
 #include "pellumo/api/cos.h"
 
+#include <algorithm>
+#include <functional>
 #include <set>
+#include <string>
 
 namespace {
 
@@ -96,6 +102,51 @@ std::vector<CAS::Text> ListTextsOfPasswords(const piDocumentContext& form, bool 
                 names.push_back(CAS::Text::fromUTF8(field.getSOMExpression(model.get()).c_str()));
             return true;
         });
+    return names;
+}
+
+bool RepeatsPassword(std::string_view text, std::string_view password)
+{
+    constexpr std::size_t shortest = 4, shortestPart = 6;
+    return password.size() >= shortest
+        && (password.size() >= shortestPart ? text.find(password) != text.npos : text == password);
+}
+
+std::vector<CAS::Text> ListPasswordCopies(const piDocumentContext& form)
+{
+    std::vector<CAS::Text> names;
+    const XFANode model = form.getFormModel();
+    std::set<std::string> passwords;
+    if (model)
+        VisitFormFields(model, [&](XFANodeImpl& field) {
+            if (isPassword(field) && !IsXFAFieldUnfilled(field))
+                passwords.emplace(GetXFARawValueText(field).view());
+            return true;
+        });
+    if (passwords.empty())
+        return names;
+    std::set<XFANodeImpl*> known = findSecretData(model);
+    const auto addIfCopy = [&](XFANodeImpl& node, const xqString& text, XFANodeImpl* root) {
+        if (std::ranges::any_of(passwords, [&](const std::string& password) {
+                return RepeatsPassword(text.view(), password);
+            }))
+            names.push_back(CAS::Text::fromUTF8(node.getSOMExpression(root).c_str()));
+    };
+    VisitFormFields(model, [&](XFANodeImpl& field) {
+        XFANodeImpl* const data = GetXFABoundData(&field);
+        if (!isPassword(field) && (!data || known.insert(data).second))
+            addIfCopy(field, GetXFARawValueText(field), model.get());
+        return true;
+    });
+    const std::function<void(XFANodeImpl&)> visitData = [&](XFANodeImpl& node) {
+        if (auto* const value = castObject<XFADataValueImpl>(&node);
+            value && !known.contains(value))
+            addIfCopy(*value, value->getValue(), nullptr);
+        for (XFANodeImpl* child : node.children())
+            visitData(*child);
+    };
+    if (XFADataModelImpl* const data = GetXFADataModel(*form.getAppModel()))
+        visitData(*data);
     return names;
 }
 

@@ -4,6 +4,7 @@
 #include "forms/xfa/dom/node/node_ref.h"
 #include "pellumo/api/types.h"
 
+#include <string_view>
 #include <vector>
 
 class piDocumentContext;
@@ -29,6 +30,11 @@ private:
 std::vector<CAS::Text> ListTextsOfPasswords(const piDocumentContext& form, bool isSeenOnly = false);
 // With those that only a script has made password fields: their template knows them as others.
 std::vector<CAS::Text> ListMadePasswords(const piDocumentContext& form);
+
+// Whether that was made of a password, and not typed by chance: short ones are parts of many texts.
+bool RepeatsPassword(std::string_view text, std::string_view password);
+// What else in the form and its data does.
+std::vector<CAS::Text> ListPasswordCopies(const piDocumentContext& form);
 
 // For a copy that the viewer makes by itself, from one call to the next: the fields are in it
 // without their values and their looks, and nothing on the screen changes.

@@ -180,6 +180,7 @@ public:
     virtual xqRef<const xqLocaleSet> getFormLocales();
     virtual xqRef<const xqLocaleSet> getOwnLocales(); // of the packet that has them
     virtual bool mergeConsumesData() { return true; } // of the form
+    virtual void contentWillChange(XFANodeImpl& /* content */) { } // of a "value", for example
 
     xqAtom getName() override;
     void setName(xqAtom name) override;

@@ -30,6 +30,7 @@ void logMessage(std::uint16_t messageId, std::initializer_list<std::string_view>
 }
 
 XFAActivityCode runningActivity = XFAActivityCode::none;
+int runningScripts = 0; // one inside the other
 
 // While a script runs, its node is the context and its time is counted.
 class ScriptRun {
@@ -40,6 +41,7 @@ public:
         , contextBefore_(appModel_ ? appModel_->getContextNode() : nullptr)
         , isTimed_(IsTraceEnabled())
     {
+        ++runningScripts;
         if (appModel_)
             appModel_->setContextNode(&node);
         if (isTimed_)
@@ -52,6 +54,7 @@ public:
         if (appModel_)
             appModel_->setContextNode(contextBefore_.get());
         runningActivity = activityBefore_;
+        --runningScripts;
     }
     ScriptRun(const ScriptRun&) = delete;
 
@@ -81,6 +84,11 @@ XFAScriptValue runAndLog(
     return result;
 }
 
+}
+
+bool IsXFAScriptRunning()
+{
+    return runningScripts > 0;
 }
 
 bool IsXFAFormTakingShape()

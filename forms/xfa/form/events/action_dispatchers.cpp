@@ -123,10 +123,10 @@ void SubmitDispatcher::run()
     if (!form || !form->getSubmitService())
         return;
     XFASubmitRequest request = makeRequest(*owner);
-    form->executeSubmitEvent("preSubmit"_xq);
+    form->executeEvent("preSubmit"_xq, form.get());
     if (form->getAppModel() && !form->getEventManager()->isActionCancelled("submit"_xa))
         submit(*form, *owner, std::move(request));
-    form->executeSubmitEvent("postSubmit"_xq);
+    form->executePostSubmit();
 }
 
 void ExecuteDispatcher::run()

@@ -10,6 +10,7 @@
 #include "forms/xfa/dom/names/namespaces.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/schema/schema.h"
+#include "forms/xfa/dom/script/running_script.h"
 #include "forms/xfa/dom/script/script_class.h"
 #include "forms/xfa/form/calculation/queues.h"
 #include "forms/xfa/form/events/form_events.h"
@@ -284,12 +285,12 @@ bool XFAFormModelImpl::executeEvent(const xqString& activity, XFAObjectImpl* tar
     return events_->executeEvent(activity, target);
 }
 
-void XFAFormModelImpl::executeSubmitEvent(const xqString& activity)
+void XFAFormModelImpl::executePostSubmit()
 {
     const auto tellOfChanges = getAppModel() && settings.watchEntries // a script may have closed it
-        ? settings.watchEntries(activity)
+        ? settings.watchEntries()
         : nullptr;
-    executeEvent(activity, this);
+    executeEvent("postSubmit"_xq, this);
     if (getAppModel() && tellOfChanges)
         tellOfChanges();
 }
@@ -422,6 +423,16 @@ void XFAFormModelImpl::collectScripts(XFAListImpl& scripts, const xqString& cont
 bool XFAFormModelImpl::mergeConsumesData()
 {
     return merge_->consumesData();
+}
+
+void XFAFormModelImpl::contentWillChange(XFANodeImpl& content)
+{
+    if (!settings.scriptChangesField || isLoading() || !IsXFAScriptRunning())
+        return;
+    XFANodeImpl* const value = content.getParent();
+    XFANodeImpl* const field = GetXFATag(value) == XFATag::value ? value->getParent() : nullptr;
+    if (GetXFATag(field) == XFATag::field)
+        settings.scriptChangesField(*field);
 }
 
 bool XFAFormModelImpl::isCompatibilityFlagSet(XFACompatibilityFlag flag)

@@ -54,9 +54,9 @@ public:
         bool validatesBeforeExecute = false;
         PKI_Base* digestService = nullptr; // without one no state is restored
         std::function<void()> stateAppliedCallback; // in each merge, before any script runs
-        // Called before that event of a submission; what it returns is called once its scripts
-        // have run.
-        std::function<std::function<void()>(const xqString& activity)> watchEntries;
+        std::function<void(XFANodeImpl& field)> scriptChangesField; // is about to change its value
+        // Called before "postSubmit"; what it returns is called once its scripts have run.
+        std::function<std::function<void()>()> watchEntries;
     } settings;
     bool isRemergeSuppressed = false; // while it is laid out
 
@@ -92,7 +92,7 @@ public:
     // Each of these is true when anything has run.
     bool runInitializeEvents();
     bool executeEvent(const xqString& activity, XFAObjectImpl* target);
-    void executeSubmitEvent(const xqString& activity); // "preSubmit" or "postSubmit"
+    void executePostSubmit();
     // What is due, or with `all` everything; the handler may be null. Nothing inside another run.
     bool runCalculations(bool all, Validate* handler, bool isForced = false);
     bool runValidations(
@@ -138,6 +138,7 @@ public:
     void detachNode(XFANodeImpl& node) override;
     void collectScripts(XFAListImpl& scripts, const xqString& contentType) override;
     bool mergeConsumesData() override;
+    void contentWillChange(XFANodeImpl& content) override;
     bool isCompatibilityFlagSet(XFACompatibilityFlag flag) override;
 
     void resolveProtos(bool forcesUseHref = false) override;

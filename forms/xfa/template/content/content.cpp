@@ -81,6 +81,8 @@ void XFAContentImpl::setValue(const xqString& text, XFAStoring how)
     if (text.isNull())
         return setNull(true, how);
     const XFANode held(this);
+    if (getModel())
+        getModel()->contentWillChange(*this);
     removeNil();
     XFANode kept = getChildByTag(XFATag::hashText, 0);
     if (getChildCount() > (kept ? 1 : 0))

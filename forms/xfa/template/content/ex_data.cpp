@@ -116,6 +116,8 @@ void XFAExDataImpl::setValues(std::span<const xqString> values)
     if (!holdsList())
         return setValueText(values.empty() ? xqString() : values.front());
     const XFANode held(this);
+    if (getModel())
+        getModel()->contentWillChange(*this);
     removeNil();
     XFAXMLMultiSelectNode list = castObject<XFAXMLMultiSelectNodeImpl>(getFirstChild());
     if (!list) {
@@ -150,6 +152,8 @@ void XFAExDataImpl::loadXML(xqStreamFile& stream, bool ignoresRoot, XFALoadMode)
 void XFAExDataImpl::adoptXMLContent(xqNodeImpl& xml, bool keepsDefault)
 {
     const XFANode held(this);
+    if (getModel())
+        getModel()->contentWillChange(*this);
     const bool staysDefault = keepsDefault && isDefault();
     // Marking it again would not bring back the marks of its ancestors.
     const auto setType = [&](xqAtom type) {

@@ -1,6 +1,7 @@
 #include "forms/document/datafiles/data_file_dialogs.h"
 #include "forms/document/datafiles/data_file_names.h"
 #include "forms/document/formdata/export/fdf_export.h"
+#include "forms/document/formdata/sent_entries.h"
 #include "forms/document/formdata/tab_text.h"
 #include "forms/document/scripts/events/field_guards.h"
 #include "forms/document/scripts/objects/doc/data_export.h"
@@ -64,6 +65,12 @@ OwnedFDF buildData(const ScriptCall& call, CosObj fields, FDFOptions options, Ow
     return BuildFDF(call.findView(), call.document(), fields, options, std::move(data));
 }
 
+void tellOfEntries(const ScriptCall& call)
+{
+    MaySendEntries(
+        call.document(), call.isFromBatchOrConsole() ? SentEntries::own : SentEntries::told);
+}
+
 void exportData(const ScriptCall& call, const Export& how)
 {
     const bool isTrusted = call.isTrusted();
@@ -78,6 +85,7 @@ void exportData(const ScriptCall& call, const Export& how)
         requireSafePath(path, how.extension);
     if (!path.hasPath())
         return;
+    tellOfEntries(call);
     const FieldNameList fields{call, names, how.withFlags};
     if (how.format == formatTabText)
         WriteExportedText(call, fields.get(), how, path);
@@ -179,6 +187,7 @@ void DocMethods::exportXFAData(ScriptCall& call)
     constexpr std::int32_t xdp = 1, indentedXML = 2;
     if (!path.hasPath())
         call.fail();
+    tellOfEntries(call);
     CAS::Replacement draft{path};
     if (!XFA.exportFormDataEx(path.fileSystem(), draft.path().handle(), call.document(),
             asXDP ? xdp : indentedXML, asXDP ? list.data() : nullptr, nullptr))
@@ -215,6 +224,7 @@ void DocMethods::mailForm(ScriptCall& call)
         {std::pair{"to", to}, {"cc", cc}, {"bcc", bcc}, {"subject", subject}, {"message", message}})
         mail.putText(key, text.toText());
     // No document sends a mail that the person has not seen.
+    tellOfEntries(call);
     mail.putBool("silent", !showsMail && call.isFromBatchOrConsole());
     mail.putBool("nonPriv", true);
     mail.putPath("attachment", attachment);

@@ -4,6 +4,7 @@
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/access/form_permissions.h"
 #include "forms/fields/access/signature_locks.h"
+#include "forms/fields/support/replaced_entries.h"
 #include "forms/fields/undo/value_steps.h"
 #include "pellumo/api/pd_model.h"
 
@@ -53,7 +54,10 @@ void RequireChangeAllowed(const ScriptCall& call)
     if (!CanScriptChangeField(call.object()))
         call.refuseChange();
     if (CPDField* const field = FindFieldOf(call))
-        field->forEachTerminal(KeepFormerState);
+        field->forEachTerminal([](CPDField& each) {
+            KeepFormerState(each);
+            NoteEntryBeforeChange(each);
+        });
 }
 
 void RequireFillingIn(const ScriptCall& call)
