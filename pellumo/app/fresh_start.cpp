@@ -4,7 +4,9 @@
 #include "pellumo/app/command_run.h"
 #include "pellumo/app/form_user.h"
 #include "pellumo/app/words/words.h"
+#include "pellumo/cos/files.h"
 #include "pellumo/model/changed_files.h"
+#include "pellumo/model/model.h"
 #include "pellumo/script/console.h"
 #include "pellumo/script/script.h"
 #include "pellumo/support/path_record.h"
@@ -52,8 +54,8 @@ struct FileState {
 
     std::array<std::int64_t, 4> parts{};
 };
-std::optional<FileState> opened;
-int openedBytes = -1; // which outlast the file's name
+std::optional<FileState> opened; // nothing where the file was another one already
+cos::SharedBytes openedBytes;
 
 std::string nameOf(int descriptor)
 {
@@ -114,17 +116,36 @@ std::string describe(const Command& command)
     return std::string{command.word->name} + (namesField ? " " + command.arguments[0] : "");
 }
 
-// For a form that can't be written. None that is there already is replaced.
-std::string nameForData(const std::filesystem::path& file)
+// Beside the file. None that is there already is replaced.
+std::string freeName(const std::filesystem::path& file, const std::string& extension)
 {
     for (int number = 1;; ++number) {
-        std::filesystem::path data = file;
-        data.replace_extension();
-        data += (number > 1 ? "-" + std::to_string(number) : "") + ".xml";
+        std::filesystem::path other = file;
+        other.replace_extension();
+        other += (number > 1 ? "-" + std::to_string(number) : "") + extension;
         std::error_code error;
-        if (!std::filesystem::exists(data, error))
-            return data;
+        if (!std::filesystem::exists(other, error))
+            return other;
     }
+}
+
+// What somebody else has put into the form's file meanwhile stays.
+void saveBeside(std::vector<Command>& commands, std::string& remark)
+{
+    const std::string other
+        = freeName(present->file, std::filesystem::path{present->file}.extension());
+    bool isAny = false;
+    for (Command& command : commands) {
+        std::error_code error;
+        if (isNamed(command, {"save"})
+            && std::filesystem::equivalent(command.arguments[0], present->file, error)) {
+            command.arguments[0] = other;
+            isAny = true;
+        }
+    }
+    if (isAny)
+        remark += " Somebody else has changed " + present->file
+            + " since it was opened, so what was entered is saved as " + other + ".";
 }
 
 // Empty when that makes no sense.
@@ -150,7 +171,7 @@ std::vector<Command> listRest(std::size_t& redone, std::string& remark)
     const Command* const keeping
         = isNamed(*first, {"save"}) ? first : std::find_if(last + 1, end, keepsEntries);
     if (keeping == first || (isLastStart && keeping != end)) {
-        const std::string data = nameForData(keeping->arguments[0]);
+        const std::string data = freeName(keeping->arguments[0], ".xml");
         rest.push_back(parseCommands({"export", data}).front());
         remark = "What was entered goes to " + data + ", which \"import\" reads.";
     } else {
@@ -168,7 +189,21 @@ void add(std::string& text, const std::string& part)
     text += std::to_string(part.size()) + ' ' + part;
 }
 
-// In memory alone: there may be passwords among them.
+// In memory alone: there may be passwords in it. -1 when it can't be had.
+int writeForNext(std::string_view text)
+{
+    const int file = ::memfd_create("words", 0);
+    while (file >= 0 && !text.empty()) {
+        const ssize_t written = ::write(file, text.data(), text.size());
+        if (written <= 0) {
+            ::close(file);
+            return -1;
+        }
+        text.remove_prefix(static_cast<std::size_t>(written));
+    }
+    return file;
+}
+
 int writeForNext(const std::vector<Command>& commands, std::size_t redone, int bytes)
 {
     std::string text;
@@ -180,31 +215,17 @@ int writeForNext(const std::vector<Command>& commands, std::size_t redone, int b
         for (const std::string& argument : command.arguments)
             add(text, argument);
     }
-    const int file = ::memfd_create("words", 0);
-    for (std::size_t at = 0; file >= 0 && at < text.size();) {
-        const ssize_t written = ::write(file, text.data() + at, text.size() - at);
-        if (written <= 0) {
-            ::close(file);
-            return -1;
-        }
-        at += static_cast<std::size_t>(written);
-    }
-    return file;
+    return writeForNext(text);
 }
 
 }
 
 std::string beginOpening(const Request& request)
 {
-    openedBytes = request.bytes >= 0
-        ? ::fcntl(request.bytes, F_DUPFD_CLOEXEC, 3)
-        : ::open(request.file.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);
     if (request.bytes < 0) {
         opened.emplace(request.file);
         return request.file;
     }
-    ::close(request.bytes);
-    opened.emplace(nameOf(openedBytes));
     const std::unique_ptr<PathRecord> folder{support::getTempPath(nullptr, nullptr)};
     if (!folder)
         return request.file;
@@ -212,13 +233,18 @@ std::string beginOpening(const Request& request)
         = folder->file / std::filesystem::path{request.file}.filename();
     std::error_code error;
     std::filesystem::create_directory(folder->file, error);
-    std::filesystem::copy_file(nameOf(openedBytes), copy, error);
+    std::filesystem::copy_file(nameOf(request.bytes), copy, error);
+    ::close(request.bytes);
     return error ? request.file : copy.string();
 }
 
 void workOn(const Request* request)
 {
     present = request;
+    const ViewDoc shown = request ? view::getActiveViewDoc() : nullptr;
+    openedBytes = shown && !namesFormData(request->file)
+        ? cos::bytesOfFile(model::getCosDoc(view::getPDFDocument(shown)))
+        : cos::SharedBytes{};
 }
 
 void beginWord(const Command& command)
@@ -284,19 +310,20 @@ void startAnew(const std::string& reason)
         return;
     std::size_t redone = 0;
     std::string remark;
-    const std::vector<Command> rest = listRest(redone, remark);
+    std::vector<Command> rest = listRest(redone, remark);
     const FileState now{present->file};
-    // Data find their form from where they lie.
-    const bool hasGone = now.isGone() && openedBytes >= 0
-        && *opened == FileState{nameOf(openedBytes)} && !namesFormData(present->file);
-    if (!rest.empty() && opened && *opened != now && !hasGone) {
+    const bool isOther = !opened || *opened != now;
+    if (!rest.empty() && isOther && openedBytes.empty()) {
         speakAgain();
         return ui::tellPerson(present->file
             + " was changed or taken away after it was opened, so what came before can't be done "
               "once more.");
     }
-    const int bytes = hasGone ? ::dup(openedBytes) : -1;
-    const int words = rest.empty() ? -1 : writeForNext(rest, redone, bytes);
+    if (isOther && !now.isGone())
+        saveBeside(rest, remark);
+    const int bytes = !rest.empty() && isOther ? writeForNext(openedBytes) : -1;
+    const int words
+        = rest.empty() || (isOther && bytes < 0) ? -1 : writeForNext(rest, redone, bytes);
     if (words < 0)
         return;
     speakAgain();

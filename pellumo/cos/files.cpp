@@ -43,6 +43,11 @@ OpenResult openFile(const std::string& path, CosDoc& document, const AskPassword
     return openBytes(std::move(*bytes), pdfMark, document, ask);
 }
 
+SharedBytes bytesOfFile(CosDoc document)
+{
+    return document && document->file ? document->file->bytes() : SharedBytes{};
+}
+
 OpenResult openBytes(
     SharedBytes bytes, std::string_view mark, CosDoc& document, const AskPassword& ask)
 {

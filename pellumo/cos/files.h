@@ -39,6 +39,9 @@ OpenResult openFile(const std::string& path, CosDoc& document, const AskPassword
 OpenResult openBytes(
     SharedBytes bytes, std::string_view mark, CosDoc& document, const AskPassword& ask = {});
 
+// What the file held then; nothing for a document without one.
+SharedBytes bytesOfFile(CosDoc document);
+
 // The whole document takes the place of what the open file holds, under a first line of its own.
 void saveCosDoc(CosDoc document, HostFile file, std::uint32_t flags, const char* header);
 
