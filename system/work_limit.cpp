@@ -39,6 +39,7 @@ constexpr std::chrono::seconds timeToEnd{5};
 WorkLimit* innermost = nullptr;
 std::thread::id watched;
 std::int64_t largestFile = 0;
+std::atomic<bool> isLifted = false;
 // Other threads count as well, now and then at the same moment: it is no more than a hint.
 std::atomic<std::int64_t> untilNextLook = lookInterval;
 
@@ -161,6 +162,11 @@ bool WorkLimit::isPresentTimeUp()
     return limit;
 }
 
+void WorkLimit::lift()
+{
+    isLifted = true;
+}
+
 bool WorkLimit::hasTime()
 {
     if (end_ && processorTime() > *end_) {
@@ -206,7 +212,7 @@ bool mayAllocate(std::size_t size)
         return true;
     }
     untilNextLook.store(lookInterval, std::memory_order_relaxed);
-    return !innermost || std::this_thread::get_id() != watched
+    return !innermost || isLifted || std::this_thread::get_id() != watched
         || (innermost->hasTime() && innermost->isWithin(size));
 }
 

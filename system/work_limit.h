@@ -32,6 +32,8 @@ public:
     static bool isPresentOnePassed(); // that of the innermost; false without one
     // For whoever does without a part that takes too much: then nothing else has time either.
     static bool isPresentTimeUp();
+    // For whoever ends the process for one: to tell why, and to begin anew, takes a little more.
+    static void lift();
 
 private:
     friend class TimeLimit;

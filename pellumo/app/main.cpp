@@ -183,6 +183,7 @@ void endAtLimit(const std::string& reason)
 [[noreturn]] void endProgram() noexcept
 {
     if (os::WorkLimit::isPresentOnePassed()) {
+        os::WorkLimit::lift();
         endAtLimit(messageOf(errOutOfMemory));
         std::_Exit(1);
     }

@@ -32,7 +32,12 @@ void xqPeerImpl::addPeer(xqPeerImpl* listener)
     std::vector<End>& listeners = links().listeners.list;
     std::vector<End>& sources = listener->links().sources.list;
     sources.push_back({this, listeners.size()});
-    listeners.push_back({listener, sources.size() - 1});
+    try {
+        listeners.push_back({listener, sources.size() - 1});
+    } catch (...) { // without memory, neither knows the other
+        sources.pop_back();
+        throw;
+    }
 }
 
 std::optional<std::size_t> xqPeerImpl::placeOfListener(const xqPeerImpl& listener) const
