@@ -160,6 +160,10 @@ ReplacedEntries* entriesOfPlainForm(PDDoc document)
 void NoteEntryBeforeChange(CPDField& field)
 {
     ReplacedEntries* const entries = entriesOfPlainForm(field.getDocument());
+    if (entries && field.getType() == "Tx"_atom && field.getFlags() & flagPassword)
+        if (const std::string text = textOf(&field);
+            text != field.getDVText(FormString::utf16).toText().utf8())
+            entries->formerPasswords.insert(text);
     if (entries && ESHFT.getCurrentContext())
         entries->willBeReplaced(field.getDict(), [&] { return describe(field, textOf(&field)); });
     else if (entries)

@@ -3,6 +3,7 @@
 #include "pellumo/api/types.h"
 
 #include <functional>
+#include <set>
 #include <string>
 #include <unordered_map>
 #include <unordered_set>
@@ -41,6 +42,9 @@ public:
     // nobody fills in.
     void willBeReplaced(Field field, const std::function<Entry()>& describe);
     void wasEntered(Field field); // by a person
+
+    // What stood in password fields before it was changed: a script may have copied it by then.
+    std::set<std::string> formerPasswords;
 
     // Those that say something else now, as people read them.
     std::vector<Entry> list() const;

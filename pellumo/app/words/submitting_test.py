@@ -454,14 +454,15 @@ class Submitting(unittest.TestCase):
             script = "var name = getField('name'), entered = name.value; " + script.replace("SEND", send)
             self.press("/S /JavaScript /JS " + pdf_text(script), "type", "name", "Ann Lee",
                        replies=("Allow", *replies), **options)
-            return [dict(parse_qsl(request.body.decode()))["name"] for request in self.server.requests]
+            return [dict(parse_qsl(request.body.decode())).get("name") for request in self.server.requests]
 
         trick = "resetForm(); name.value = 'Bob'; SEND; name.value = entered"
         self.assertEqual(press(trick, says="name (Ann Lee, now Bob)"), [])
         self.assertEqual(press(trick, "Yes"), ["Bob"])
         self.assertEqual(press("name.value = ' ANN LEE'; getField('city').value += '!'; SEND", says="(Oslo"), ["Bob", " ANN LEE"])
         self.assertNotIn("Ann", self.errors)
-        press("getField('city').value = 'x' + entered; SEND", name="/Ff 8192", says='password also stands in city')
+        press("getField('city').value = 'x' + entered; SEND", name="/Ff 8192", says="password also stands in city")
+        press("name.defaultValue = entered; name.value = ''; SEND", name="/Ff 8192", says="password also stands in name")
 
     def test_a_script_that_ends_with_a_failed_submission_fails_the_press(self):
         script = f"submitForm({{cURL: '{self.server.url}/file/thanks.txt', cSubmitAs: 'XDP', aPackets: 1}})"

@@ -2,10 +2,13 @@
 
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/saving/passwords.h"
+#include "forms/document/xfa_form/saving/signed_content.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_value.h"
+#include "forms/fields/base/widget.h"
 #include "forms/fields/support/damage_held_back.h"
 #include "forms/fields/support/doc_flags_guard.h"
+#include "forms/fields/support/form_objects.h"
 #include "forms/fields/support/view_doc_state.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/atoms.h"
@@ -151,26 +154,82 @@ void TellOfMadePasswords(PDDoc document)
 
 namespace {
 
-std::vector<CAS::Text> listCopies(PDDoc document)
+// Looks for passwords in any text of a field: its name, default, items, scripts.
+class PasswordSearch {
+public:
+    explicit PasswordSearch(const std::set<std::string>& passwords)
+        : passwords_{passwords}
+    {
+    }
+
+    // Its looks say what its value does, and the value of a password field stays out of files.
+    bool findsInField(CosObj dictionary, bool isPassword) const
+    {
+        std::set<Atom> others{"Parent"_atom, "Kids"_atom, "P"_atom, "AP"_atom};
+        if (isPassword)
+            others.insert({"V"_atom, "RV"_atom});
+        return std::ranges::any_of(ListKeys(dictionary), [&](Atom key) {
+            return !others.contains(key) && finds(Cos.getDictEntry(dictionary, key));
+        });
+    }
+
+    bool finds(CosObj object, int levels = 8) const
+    {
+        const CosKind kind = Cos.getObjectType(object);
+        if (kind == CosKind::array && levels > 0)
+            return std::ranges::any_of(
+                GetArrayItems(object), [&](CosObj item) { return finds(item, levels - 1); });
+        if (kind == CosKind::dictionary && levels > 0)
+            return !leadsElsewhere(object) && std::ranges::any_of(ListKeys(object), [&](Atom key) {
+                return finds(Cos.getDictEntry(object, key), levels - 1);
+            });
+        if (kind != CosKind::string && kind != CosKind::name && kind != CosKind::stream)
+            return false;
+        return findsIn(FormString::fromCosObj(object).toText().utf8());
+    }
+
+    bool findsIn(const std::string& text) const
+    {
+        return std::ranges::any_of(passwords_,
+            [&](const std::string& password) { return RepeatsPassword(text, password); });
+    }
+
+private:
+    static bool leadsElsewhere(CosObj dictionary) // to a page, or another field
+    {
+        return Cos.dictHasKey(dictionary, "Parent"_atom) || Cos.dictHasKey(dictionary, "FT"_atom);
+    }
+
+    const std::set<std::string>& passwords_;
+};
+
+std::vector<CAS::Text> listCopies(PDDoc document, std::set<std::string> passwords)
 {
     if (const piDocumentContext* const form = FindDocumentContext(document, true))
-        return ListPasswordCopies(*form);
+        return ListPasswordCopies(*form, std::move(passwords));
     std::vector<CAS::Text> names;
     CPDFieldTree* const tree = GetAllFields(document, true);
-    const auto textOf
-        = [](CPDField& field) { return field.getValueKey(FormString::utf16).toText().utf8(); };
-    std::vector<std::string> passwords;
     for (CPDField* const field : tree ? fieldsWithPassword(*tree) : std::vector<CPDField*>())
-        passwords.push_back(textOf(*field));
-    if (passwords.empty())
+        passwords.insert(field->getValueKey(FormString::utf16).toText().utf8());
+    if (!tree || passwords.empty())
         return names;
+    const PasswordSearch search{passwords};
     for (std::uint32_t i = 0; i < tree->getTerminalFieldCount(); ++i) {
         CPDField& field = *tree->getTerminalField(i);
-        const std::string text = field.getFlags() & flagPassword ? "" : textOf(field);
-        if (std::ranges::any_of(passwords,
-                [&](const std::string& password) { return RepeatsPassword(text, password); }))
-            names.push_back(field.getFullName().toText());
+        bool isCopy = search.findsInField(field.getDict(), hasPassword(field));
+        field.forEachWidget([&](CWidget& widget) {
+            isCopy = isCopy || search.findsInField(widget.getAnnotDict(), true);
+        });
+        const CAS::Text name = field.getFullName().toText();
+        if (isCopy)
+            names.push_back(search.findsIn(name.utf8()) // which must not be told either
+                    ? MakeUIStringTextByKey("$$$/Dialogs/Save/NameOfField")
+                    : name);
     }
+    const CosObj catalog = Cos.getDocRoot(PDModel.getCosDoc(document));
+    const CosObj lists = Cos.getDictEntry(catalog, "Names"_atom);
+    if (IsDict(lists) && search.finds(Cos.getDictEntry(lists, "JavaScript"_atom)))
+        names.push_back(MakeUIStringTextByKey("$$$/Dialogs/Save/ScriptsOfForm"));
     return names;
 }
 
@@ -179,9 +238,12 @@ std::vector<CAS::Text> listCopies(PDDoc document)
 void TellOfCopiedPasswords(PDDoc document)
 {
     const ViewDoc view = PeluView.findViewDoc(document);
+    if (!view)
+        return;
+    ViewDocState& state = GetViewDocState(view);
     std::set<std::string> names;
-    for (const CAS::Text& name : view ? listCopies(document) : std::vector<CAS::Text>())
-        if (GetViewDocState(view).copiedPasswords.insert(name.utf8()).second)
+    for (const CAS::Text& name : listCopies(document, state.replacedEntries.formerPasswords))
+        if (state.copiedPasswords.insert(name.utf8()).second)
             names.insert(NameInMessage(name).utf8());
     if (names.empty())
         return;

@@ -23,9 +23,20 @@ XFANodeImpl& getEntered(XFANodeImpl& field) // the group tells the choice
     return GetXFATag(parent) == XFATag::exclGroup ? *parent : field;
 }
 
+bool isPassword(XFANodeImpl& node)
+{
+    return GetXFATag(PeekXFAWidget(node)) == XFATag::passwordEdit;
+}
+
+void keepPassword(ReplacedEntries& entries, XFANodeImpl& node)
+{
+    if (isPassword(node) && !IsXFAFieldUnfilled(node))
+        entries.formerPasswords.emplace(GetXFARawValueText(node).view());
+}
+
 bool isEntry(XFANodeImpl& node)
 {
-    return !IsXFACalculated(node) && GetXFATag(PeekXFAWidget(node)) != XFATag::passwordEdit
+    return !IsXFACalculated(node) && !isPassword(node)
         && GetXFAEffectiveAccess(node) == XFAAccess::open
         && GetXFAEffectivePresence(node) == XFAPresence::visible;
 }
@@ -49,6 +60,7 @@ void NoteXFAEntryBeforeScript(PDDoc document, XFANodeImpl& field)
     XFANodeImpl& entered = getEntered(field);
     if (!entries)
         return;
+    keepPassword(*entries, entered);
     entries->willBeReplaced(&entered, [&]() -> ReplacedEntries::Entry {
         if (!isEntry(entered))
             return {};
@@ -75,7 +87,10 @@ void NoteXFAEntry(const XFAFormModelImpl& form, XFANodeImpl& field)
     const XFAAppModelImpl* const app = form.getAppModel();
     const piDocumentContext* const context
         = app && !IsXFAScriptRunning() ? FindDocumentContextForModel(*app) : nullptr;
-    if (ReplacedEntries* const entries
-        = context ? ReplacedEntries::find(context->getDocument()) : nullptr)
-        entries->wasEntered(&getEntered(field));
+    ReplacedEntries* const entries
+        = context ? ReplacedEntries::find(context->getDocument()) : nullptr;
+    if (!entries)
+        return;
+    keepPassword(*entries, field);
+    entries->wasEntered(&getEntered(field));
 }

@@ -16,8 +16,6 @@
 
 #include <algorithm>
 #include <functional>
-#include <set>
-#include <string>
 
 namespace {
 
@@ -112,18 +110,18 @@ bool RepeatsPassword(std::string_view text, std::string_view password)
         && (password.size() >= shortestPart ? text.find(password) != text.npos : text == password);
 }
 
-std::vector<CAS::Text> ListPasswordCopies(const piDocumentContext& form)
+std::vector<CAS::Text> ListPasswordCopies(
+    const piDocumentContext& form, std::set<std::string> passwords)
 {
     std::vector<CAS::Text> names;
     const XFANode model = form.getFormModel();
-    std::set<std::string> passwords;
     if (model)
         VisitFormFields(model, [&](XFANodeImpl& field) {
             if (isPassword(field) && !IsXFAFieldUnfilled(field))
                 passwords.emplace(GetXFARawValueText(field).view());
             return true;
         });
-    if (passwords.empty())
+    if (!model || passwords.empty())
         return names;
     std::set<XFANodeImpl*> known = findSecretData(model);
     const auto addIfCopy = [&](XFANodeImpl& node, const xqString& text, XFANodeImpl* root) {

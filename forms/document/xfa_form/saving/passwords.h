@@ -4,6 +4,8 @@
 #include "forms/xfa/dom/node/node_ref.h"
 #include "pellumo/api/types.h"
 
+#include <set>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -33,8 +35,9 @@ std::vector<CAS::Text> ListMadePasswords(const piDocumentContext& form);
 
 // Whether that was made of a password, and not typed by chance: short ones are parts of many texts.
 bool RepeatsPassword(std::string_view text, std::string_view password);
-// What else in the form and its data does.
-std::vector<CAS::Text> ListPasswordCopies(const piDocumentContext& form);
+// What else in the form and its data does, of these and of what its password fields have now.
+std::vector<CAS::Text> ListPasswordCopies(
+    const piDocumentContext& form, std::set<std::string> passwords);
 
 // For a copy that the viewer makes by itself, from one call to the next: the fields are in it
 // without their values and their looks, and nothing on the screen changes.
