@@ -86,8 +86,8 @@ END
 for option in --dynamic --written --needs-rendering; do
     resources/test-forms/xfa/to_pdf.py "$work/own.xdp" "$work/own.pdf" "$option"
     expect 0 '' "$work/own.pdf" accessible
-    [ "$(cut -f 2,3 "$work/out" | tr -d '\t' | xargs)" = 'Wages a Name b Town c' ] || fail "$option: captions are apart from their fields"
-    expect 0 '^    text field	c	x	focused$' "$work/own.pdf" key Tab edit 'f[0].c[0]' x accessible # a click, behind a key
+    [ "$(cut -f 2,3 "$work/out" | tr -d '\t' | xargs)" = 'Wages Wages Name Name Town Town' ] || fail "$option: captions are apart from their fields"
+    expect 0 '^    text field	Town	x	focused$' "$work/own.pdf" key Tab edit 'f[0].c[0]' x accessible # a click, behind a key
 done
 
 # A title is told before the text below it, and what goes on from an earlier page below the head of its own.
@@ -213,7 +213,7 @@ cat >"$work/captions.xdp" <<END
 END
 resources/test-forms/xfa/to_pdf.py "$work/captions.xdp" "$work/captions.pdf" --needs-rendering
 expect 0 '' "$work/captions.pdf" accessible
-tr -s '\t\n ' ' ' <"$work/out" | grep -q 'שם text field a.*עיר text field b' || fail 'captions on the right are told behind their fields'
+tr -s '\t\n ' ' ' <"$work/out" | grep -q 'text שם text field שם.*text עיר text field עיר' || fail 'captions on the right are told behind their fields'
 
 # What the page shows is told: formatted values, what stands on buttons, and the text of links. From a place that a
 # link has led to, Tab goes on.

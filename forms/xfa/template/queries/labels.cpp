@@ -3,10 +3,9 @@
 #include "forms/engine/base/words.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/queries/captions.h"
-#include "forms/xfa/template/queries/line_labels.h"
 #include "forms/xfa/template/queries/nameless_fields.h"
 #include "forms/xfa/template/queries/naming_words.h"
-#include "forms/xfa/template/queries/placed_labels.h"
+#include "forms/xfa/template/queries/surrounding_labels.h"
 #include "forms/xfa/template/queries/table_rows.h"
 #include "forms/xfa/template/queries/taking_turns.h"
 #include "forms/xfa/template/queries/widget_queries.h"
@@ -272,21 +271,28 @@ xqString getNameInTable(XFANodeImpl& field, const xqString& caption)
 }
 
 // As "Size | [ ] small [ ] large", where one cell holds all answers to the question before it.
+xqString getQuestionOfCell(XFANodeImpl& cell)
+{
+    if (cell.getTag() != XFATag::subform || IsXFATableRow(cell))
+        return {};
+    for (XFANodeImpl* const first : cell.children())
+        if (first->isKindOf(classContainer) && TakesRoomInXFATable(*first))
+            return IsXFACheckBox(*first) ? getNameInTable(*first, {}) : xqString();
+    return {};
+}
+
+// People who go from box to box hear nothing else, so each says what it answers.
 xqString getNameOfAnswer(XFANodeImpl& box, const xqString& caption)
 {
-    XFANodeImpl& cell = *box.getParent();
-    if (!IsXFACheckBox(box) || cell.getTag() != XFATag::subform || IsXFATableRow(cell)
-        || cell.getEnum<XFALayoutStrategy>(XFATag::layout) != XFALayoutStrategy::lrTb)
+    if (!IsXFACheckBox(box) || IsXFATableRow(*box.getParent()))
         return {};
-    XFANodeImpl* first = cell.getFirstChild();
-    while (!first->isKindOf(classContainer) || !TakesRoomInXFATable(*first))
-        if (first = first->getNextSibling(); !first)
-            return {};
-    if (!IsXFACheckBox(*first))
+    const auto [answer, questionAround] = GetWordsOfBox(box, caption);
+    if (answer.isEmpty())
         return {};
-    const xqString answer = caption.isEmpty() ? GetNameInLine(box) : caption;
-    const xqString question = answer.isEmpty() ? answer : getNameInTable(*first, {});
-    return question.isEmpty() ? answer : JoinSpokenTexts(question, answer);
+    xqString question = getQuestionOfCell(*box.getParent());
+    if (question.isEmpty())
+        question = questionAround;
+    return answer.view().starts_with(question.view()) ? answer : JoinSpokenTexts(question, answer);
 }
 
 }
@@ -302,10 +308,12 @@ xqString GetXFALabel(const XFANode& field)
         return {};
     if (field->getParent()->getTag() == XFATag::exclGroup && !IsXFATableRow(*field->getParent())) {
         const xqString inTable = getNameOfButton(*field->getParent(), *field);
-        return inTable.isEmpty() ? GetNameAtPlace(*field) : inTable;
+        return inTable.isEmpty() ? GetWordsOfBox(*field, {}).answer : inTable;
     }
     if (const xqString answer = getNameOfAnswer(*field, caption); !answer.isEmpty())
         return answer;
     const xqString inTable = getNameInTable(*field, caption);
-    return inTable.isEmpty() && caption.isEmpty() ? GetNameInLine(*field) : inTable;
+    return !inTable.isEmpty() || !caption.isEmpty() || IsXFATableRow(*field->getParent())
+        ? inTable
+        : GetNameBySurroundings(*field);
 }

@@ -374,7 +374,7 @@ TEST_F(TemplateQueries, FieldsThatFollowATextAreCalledByIt)
                 text + "<exclGroup name='x'><field/></exclGroup><field>" + captionOf("Own")
                     + "</field>",
                 "Town"},
-            {"tb", text + x + y, "x"}, // a heading of both
+            {"tb", text + y + x, "Town"}, // a heading of both
             {"tb", text + x + words("(Name)") + y + words("(Address)"), "(Name)"},
             {"tb", text + x + words("(if any)") + words("Name") + y + words("(in full)"), "Town"},
             {"tb", text + "<field name='x'><ui><checkButton/></ui></field>", "x"},
