@@ -812,7 +812,7 @@ END
     [ -z "$told$heard" ] || { [ -n "$told" ] && grep -q "$told" <<<"$heard"; } || fail "$change: who opens it hears: $heard"
 done <<'END'
 |
-plan.clearItems(); plan.addItem('99 EUR', '1')|: plan (10 EUR, now 99 EUR)
+plan.clearItems(); plan.addItem('99 EUR', '1')|: I owe 100 (10 EUR, now 99 EUR)
 debt.font.fill.color.value = '255,255,255'|nobody can read them: debt (I owe 100)
 who.font.size = '0.1pt'|nobody can read them: who (Ann)
 END

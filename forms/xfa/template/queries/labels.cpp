@@ -313,7 +313,7 @@ xqString GetXFALabel(const XFANode& field)
     if (const xqString answer = getNameOfAnswer(*field, caption); !answer.isEmpty())
         return answer;
     const xqString inTable = getNameInTable(*field, caption);
-    return !inTable.isEmpty() || !caption.isEmpty() || IsXFATableRow(*field->getParent())
-        ? inTable
-        : GetNameBySurroundings(*field);
+    const bool hasOthers = !inTable.isEmpty() || !caption.isEmpty() || IsXFACheckBox(*field)
+        || IsXFATableRow(*field->getParent());
+    return hasOthers ? inTable : GetNameBySurroundings(*field);
 }

@@ -473,6 +473,75 @@ TEST_F(TemplateQueries, BoxesAtPlacesOfTheirOwnAreCalledTheWordsBesideThem)
     EXPECT_EQ(GetSpokenFieldName(&buttons.at("s.g.x")).view(), "By mail");
 }
 
+TEST_F(TemplateQueries, FieldsAreCalledByWhatPeopleReadAroundThem)
+{
+    const auto at = [](int x, int y, int w, const std::string& object) {
+        const std::string place = " x='" + std::to_string(x) + "pt' y='" + std::to_string(y)
+            + "pt' w='" + std::to_string(w) + "pt' h='12pt'";
+        return std::string(object).insert(object.find_first_of(" >/"), place);
+    };
+    const auto words = [&](const std::string& text, int x = 0, int y = 0, int w = 90) {
+        return at(x, y, w, "<draw><value><text>" + text + "</text></value></draw>");
+    };
+    const auto field = [&](const std::string& name, int x = 0, int y = 0) {
+        return at(x, y, 90, "<field name='" + name + "'/>");
+    };
+    const auto box = [&](const std::string& name, int x = 0, int y = 0) {
+        return at(x, y, 60,
+            "<field name='" + name + "'><ui><checkButton/></ui>" + captionOf(name) + "</field>");
+    };
+    const auto in = [](const std::string& layout, const std::string& content) {
+        return "<subform layout='" + layout + "'>" + content + "</subform>";
+    };
+    for (const auto& [layout, content, expected] :
+        std::initializer_list<std::array<std::string, 3>>{
+            // Beside or above them, wherever the author has put them
+            {"position", field("x", 90) + field("y", 90, 20) + words("Town", 0, 20) + words("Name"),
+                "Name"},
+            {"position",
+                field("x", 100, 12) + field("y", 0, 12) + words("Name") + words("Town", 100),
+                "Town"},
+            {"tb", words("Why?") + in("tb", field("x")), "Why?"},
+            {"position",
+                words("Address") + field("y", 90) + field("x", 90, 14) + field("z", 90, 28),
+                "Address"},
+            // Below them, where the first has nothing above it and the last words have no field
+            // below
+            {"tb", field("x") + words("Place") + field("y") + words("Signature"), "Place"},
+            {"tb", words("I agree.") + field("y") + words("Place") + field("x") + words("Name"),
+                "Name"},
+            {"tb", field("y") + words("Place") + field("x"), "Place"},
+            {"position",
+                field("y") + field("x", 100) + words("Place", 0, 13) + words("Name", 100, 13),
+                "Name"},
+            {"tb", field("x") + words("Thank you"), "x"},
+            // Heads of columns
+            {"tb",
+                in("lr-tb", words("Name") + words("Phone")) + in("lr-tb", field("y") + field("x")),
+                "Phone"},
+            // A sentence over several subforms; one that begins with its own words stands for
+            // itself
+            {"lr-tb",
+                in("lr-tb", words("Weight", 0, 0, 40)) + in("lr-tb", field("y") + words("kg"))
+                    + in("lr-tb", words("Height", 0, 0, 40))
+                    + in("lr-tb", field("x") + words("cm")),
+                "Height ... cm"},
+            {"lr-tb",
+                in("lr-tb", words("Adults:") + field("x"))
+                    + in("lr-tb", words("Children") + field("y")),
+                "Adults:"},
+            // What boxes answer
+            {"tb", words("Which?") + in("lr-tb", box("y") + box("x")), "Which? x"},
+            {"tb", words("Sports") + box("x") + box("y"), "Sports. x"},
+            {"position", box("y", 90) + box("x", 90, 14) + words("Pay by"), "Pay by. x"},
+            {"tb", words("Terms") + box("x"), "x"},
+            {"tb", words("You can always cancel.") + box("x") + box("y"), "x"},
+        }) {
+        const Design design("<subform name='s' layout='" + layout + "'>" + content + "</subform>");
+        EXPECT_EQ(GetSpokenFieldName(&design.at("s..x")).view(), expected) << content;
+    }
+}
+
 TEST_F(TemplateQueries, OnlyButtonsHaveCaptionsForTheirStates)
 {
     const std::string items = "<items><text name='down'/><text name='rollover'>Go</text></items>";

@@ -122,6 +122,8 @@ public:
             if (place != line.begin())
                 return isText(place[-1]) ? checkQuestion(place[-1], areSeveral) : xqString();
             first = *place;
+            if (const std::optional<std::size_t> beside = findTextBesideLines(first))
+                return checkQuestion(*beside, true);
             const std::optional<std::size_t> above = findAbove(first);
             if (!above)
                 return {};
@@ -171,6 +173,28 @@ private:
         return covers(one, other) || covers(other, one);
     }
 
+    // Whether a text goes on beside several lines with fields, and heads them all.
+    bool isBesideLines(std::size_t text, std::size_t field) const
+    {
+        const XFASketchedPart &head = parts_[text], &own = parts_[field];
+        return head.left < own.left
+            && std::ranges::any_of(parts_, [&](const XFASketchedPart& part) {
+                   return part.node->getTag() != XFATag::draw && part.left >= head.right
+                       && areInLine(part, head) && !areInLine(part, own);
+               });
+    }
+
+    std::optional<std::size_t> findTextBesideLines(std::size_t field)
+    {
+        std::optional<std::size_t> found;
+        for (std::size_t i = 0; i < parts_.size(); ++i)
+            if (areInLine(parts_[i], parts_[field]) && parts_[i].right <= parts_[field].left
+                && (!found || parts_[i].left > parts_[*found].left) && isText(i)
+                && isBesideLines(i, field))
+                found = i;
+        return found;
+    }
+
     // From side to side, in the order in which people read it.
     Parts findLine(std::size_t of)
     {
@@ -178,15 +202,13 @@ private:
         const XFASketchedPart& own = parts_[of];
         for (std::size_t i = 0; i < parts_.size(); ++i) {
             const XFASketchedPart& part = parts_[i];
-            // What goes on over several lines heads them all.
-            constexpr double mostLines = 2.5;
-            const bool isTall = part.left < own.left
-                && part.bottom - part.top > mostLines * (own.bottom - own.top);
             const bool isOver
                 = 2 * (std::min(part.right, own.right) - std::max(part.left, own.left))
                 > std::min(part.right - part.left, own.right - own.left);
-            const bool isDraw = part.node->getTag() == XFATag::draw;
-            if (i == of || (areInLine(part, own) && !(isDraw && (isTall || isOver || !isText(i)))))
+            if (i == of
+                || (areInLine(part, own)
+                    && (part.node->getTag() != XFATag::draw
+                        || (!isOver && isText(i) && !isBesideLines(i, of)))))
                 line.push_back(i);
         }
         std::ranges::stable_sort(line, {}, [&](std::size_t i) { return parts_[i].left; });
@@ -322,6 +344,8 @@ private:
         const auto own = std::ranges::find(column, own_);
         if (areCaptionsBelow(column, static_cast<std::size_t>(own - column.begin())))
             return textOf(own[1]);
+        if (const std::optional<std::size_t> beside = findTextBesideLines(own_))
+            return textOf(*beside);
         constexpr double widestGap = 20;
         Parts above;
         double top = parts_[own_].top;
@@ -330,12 +354,27 @@ private:
             if (top - parts_[*part].bottom > widestGap || parts_[*part].isInTable
                 || (isText(*part) && isOfItsLine(*part)))
                 break;
-            // One text may stand above several fields.
-            if (!(above.empty() && parts_[*part].node->getTag() == XFATag::field && isFree(*part)))
-                above.push_back(*part);
             top = parts_[*part].top;
+            if (!above.empty() || !isFurtherLineOf(*part)) {
+                above.push_back(*part);
+                continue;
+            }
+            // One text may stand before or above several fields of a kind, as those of an address.
+            const Parts line = findLine(*part);
+            const auto upper = std::ranges::find(line, *part);
+            if (upper != line.begin() && isText(upper[-1]))
+                return textOf(upper[-1]);
         }
         return getWordsBefore(above, false);
+    }
+
+    bool isFurtherLineOf(std::size_t upper) const
+    {
+        constexpr double rounding = 1;
+        return parts_[upper].node->getTag() == XFATag::field && isNameless(upper)
+            && GetXFATag(PeekXFAChoice(parts_[upper].node, XFATag::ui))
+            == GetXFATag(PeekXFAChoice(&own(), XFATag::ui))
+            && std::abs(parts_[upper].left - parts_[own_].left) < rounding;
     }
 
     // As in contracts, where "Place, date" and "Signature" stand below their lines, and the next

@@ -228,8 +228,8 @@ private:
         const std::size_t first = turns_[group].front(), last = turns_[group].back();
         std::vector<std::pair<std::size_t, XFALayoutNode>> inside;
         for (std::size_t i = 0; i < pieces_.size(); ++i)
-            if (i != group && !turns_[i].empty() && turns_[i].front() > first
-                && turns_[i].back() < last)
+            if (pieces_[i]->getFormNode()->getTag() != XFATag::exclGroup && !turns_[i].empty()
+                && turns_[i].front() > first && turns_[i].back() < last)
                 inside.emplace_back(turns_[i].front(), pieces_[i]);
         if (inside.empty())
             return;

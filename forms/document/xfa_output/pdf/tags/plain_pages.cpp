@@ -54,8 +54,7 @@ void sortByTraversal(std::vector<StructElemRecord>& objects, const XFALayout& la
     XFALayoutNodeList order;
     XFATraversalService(layout).computeTraversalOrder(
         order, static_cast<std::int32_t>(page), false);
-    if (std::ranges::none_of(order, isOnWay))
-        ReadXFAPieces(order, isFromRight);
+    ReadXFAPieces(order, isFromRight, std::ranges::any_of(order, isOnWay));
     std::unordered_map<const XFANodeImpl*, std::size_t> places;
     for (const XFALayoutNode& piece : order)
         places.emplace(piece->getFormNode().get(), places.size());

@@ -5,6 +5,7 @@
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/content/layouts.h"
 #include "forms/xfa/layout/traversal/traversal_service.h"
+#include "forms/xfa/template/queries/nameless_fields.h"
 
 #include <algorithm>
 #include <iterator>
@@ -115,11 +116,61 @@ XFALayoutNodeImpl* findPlacedIn(XFALayoutNodeImpl& piece)
                                                                                          : nullptr;
 }
 
+bool isText(const XFALayoutNode& piece)
+{
+    return piece->getFormNode()->getTag() == XFATag::draw;
 }
 
-XFAMixedGroups ReadXFAPieces(XFALayoutNodeList& pieces, bool isFromRight)
+// As "yes" in "[ ] yes"
+bool isRightBehindBox(XFALayoutNodeImpl& text, XFALayoutNodeImpl& box)
+{
+    if (!IsXFACheckBox(*box.getFormNode()))
+        return false;
+    const xqMeasureRect left = OffsetRect(box.getNominalExtent(), box.getAbsolutePosition()),
+                        right = OffsetRect(text.getNominalExtent(), text.getAbsolutePosition());
+    return right.x0() >= left.x1() && right.y0() < left.y1() && left.y0() < right.y1();
+}
+
+// Most forms lead people from field to field alone. Each text stays with the field that it stands
+// with where people read.
+XFALayoutNodeList keepTextsBeside(const XFALayoutNodeList& read, const XFALayoutNodeList& way)
+{
+    std::unordered_map<const XFALayoutNodeImpl*, std::pair<XFALayoutNodeList, XFALayoutNodeList>>
+        texts; // before and behind each
+    XFALayoutNodeList waiting;
+    XFALayoutNodeImpl* last = nullptr;
+    for (const XFALayoutNode& piece : read) {
+        if (!isText(piece))
+            texts[last = piece.get()].first = std::exchange(waiting, {});
+        else if (last && waiting.empty() && texts[last].second.empty()
+            && isRightBehindBox(*piece, *last))
+            texts[last].second.push_back(piece);
+        else
+            waiting.push_back(piece);
+    }
+    XFALayoutNodeList pieces;
+    for (const XFALayoutNode& piece : way) {
+        if (isText(piece))
+            continue;
+        const auto& [before, behind] = texts[piece.get()];
+        std::ranges::copy(before, std::back_inserter(pieces));
+        pieces.push_back(piece);
+        std::ranges::copy(behind, std::back_inserter(pieces));
+    }
+    std::ranges::copy(waiting, std::back_inserter(pieces));
+    return pieces;
+}
+
+}
+
+XFAMixedGroups ReadXFAPieces(XFALayoutNodeList& pieces, bool isFromRight, bool isOnWay)
 {
     XFAMixedGroups groups;
+    const auto leadsFromText
+        = [](const XFALayoutNode& piece) { return isText(piece) && HasXFAWay(piece); };
+    if (isOnWay && std::ranges::any_of(pieces, leadsFromText))
+        return groups;
+    const XFALayoutNodeList way = isOnWay ? pieces : XFALayoutNodeList();
     for (auto first = pieces.begin(); first != pieces.end();) {
         const XFALayoutNodeImpl* const holder = findPlacedIn(**first);
         const auto end = std::find_if_not(std::next(first), pieces.end(),
@@ -128,6 +179,8 @@ XFAMixedGroups ReadXFAPieces(XFALayoutNodeList& pieces, bool isFromRight)
             ReadXFAPlacedPieces({first, end}, isFromRight, groups);
         first = end;
     }
+    if (isOnWay)
+        pieces = keepTextsBeside(pieces, way);
     return groups;
 }
 
@@ -204,13 +257,12 @@ void PDFTagger::attachChildElements(const Level& level, CosObj element, ReadingO
     if (level.children.empty() || !level.record->node)
         return;
     XFALayoutNodeImpl& container = *level.record->node;
-    XFAMixedGroups groups;
     XFALayoutNodeList pieces = order == ReadingOrder::byPlace
         ? XFATraversalService::getGeometricChildren(container)
         : XFATraversalService::getOrderedChildren(container);
-    if (order == ReadingOrder::byPlace
-        || (!HasXFAWay(&container) && std::ranges::none_of(pieces, HasXFAWay)))
-        groups = ReadXFAPieces(pieces, lettersFromRight_ > 0);
+    const bool isOnWay = order == ReadingOrder::byTraversal
+        && (HasXFAWay(&container) || std::ranges::any_of(pieces, HasXFAWay));
+    const XFAMixedGroups groups = ReadXFAPieces(pieces, lettersFromRight_ > 0, isOnWay);
     std::unordered_map<const XFALayoutNodeImpl*, CosObj> elements;
     for (const auto& child : level.children) {
         elements.emplace(child->node.get(), child->element);

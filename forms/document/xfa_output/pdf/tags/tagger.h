@@ -188,7 +188,8 @@ private:
 // nobody has described.
 bool IsXFAContentDraw(XFALayoutNodeImpl& node);
 
-// Puts those that stand at places of their own in the order in which people read them.
-XFAMixedGroups ReadXFAPieces(XFALayoutNodeList& pieces, bool isFromRight);
+// Puts those that stand at places of their own in the order in which people read them. Where the
+// form itself leads from field to field, only the texts move.
+XFAMixedGroups ReadXFAPieces(XFALayoutNodeList& pieces, bool isFromRight, bool isOnWay);
 // Whether the form itself says what comes behind it, or first in it.
 bool HasXFAWay(const XFALayoutNode& node);

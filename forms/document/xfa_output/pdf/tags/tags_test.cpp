@@ -288,6 +288,26 @@ Document
 )";
     EXPECT_EQ(readAloud(content), expected);
     EXPECT_EQ(readAloud(content, pdf15), expected);
+
+    // From field to field alone, which may come before all texts.
+    const auto at = [](const std::string& place, const std::string& object) {
+        return std::string(object).replace(object.find(' '), 0, place);
+    };
+    const auto answer = [](const std::string& name, const std::string& y, const std::string& next) {
+        return "<field name='" + name + "' x='90pt' y='" + y
+            + "pt' w='80pt' h='16pt'><ui><textEdit/></ui><traversal><traverse ref='" + next
+            + "'/></traversal><value><text>" + name + "</text></value></field>";
+    };
+    for (const std::int64_t version : {pdf15, pdf17}) {
+        const std::string all = readAloud("<subform w='180pt' h='90pt' layout='position'>"
+                + answer("One", "0", "Three") + answer("Two", "20", "One")
+                + answer("Three", "40", "Two") + at(" y='40pt'", draw("third"))
+                + at(" y='20pt'", draw("second")) + at(" y='0pt'", draw("first")) + "</subform>",
+            version);
+        std::size_t place = 0;
+        for (const char* const words : {"first", "One", "third", "Three", "second", "Two"})
+            EXPECT_NE(place = all.find(words, place), all.npos) << words << all;
+    }
 }
 
 TEST_F(TagsTest, ReadsWhatIsPlacedByHandLineByLine)
