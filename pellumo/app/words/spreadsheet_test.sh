@@ -1192,6 +1192,9 @@ expect 0 '' "$work/fruit.pdf" choose 'f[0].kind[0]' Pears export "$work/pears.xm
 expect 0 '' "$work/fruit.pdf" choose 'f[0].kind[0]' Apples save "$work/apples.pdf"
 merge 0 "$work/fruit.csv" "$work"/{apples.pdf,pears.xml}
 ! grep -q 'another version' "$work/err" || fail "an answer is said to come from another version: $(<"$work/err")"
+echo '<f><kind>2</kind><price>20</price><note/></f>' >"$work/noted.xml" # last year's form has one field more
+merge 0 "$work/fruit.csv" "$work"/{apples.pdf,pears.xml,noted.xml}
+tells 'stand for other items: f.kind\. .*: noted.xml\.'
 
 # Where a text of last year is a list now, and a list a number, data of last year's form say what its file says.
 expect 0 '' "$sample" draw Tx plan 1 300,400 draw ListBox room 1 300,300 script "getField('plan').multiline = true;

@@ -222,6 +222,7 @@ struct XFADataRow {
     bool isOfFields; // FDF and XFDF: the texts that these show
     FormIdentity form; // that they name
     Names names, answers; // of their fields, or of the data; and those that say anything
+    bool hasAllFields = false; // also the empty ones
     // With these data. Answers with those for which the form lacks a row.
     std::function<std::vector<XFAOwnValue>(TotalsOfCopies& form)> open;
 };
@@ -412,15 +413,24 @@ Readers completeTotals(
 }
 
 // Who exports XML from an open form has what that calculates, and all of its fields, the empty
-// ones, too. Where such data lack one of this form, they are of another version.
-bool lackFieldOf(const XFADataForm& form, const XFADataRow& data, const ExportRow& sent)
+// ones, too. Where such data lack one of this form, or have one more, they are of another version.
+bool areOfOtherVersion(const XFADataForm& form, const XFADataRow& data, const ExportRow& sent,
+    const OrderedTextSet& attributes)
 {
     const bool areNamed = !data.form.id.empty() || !data.form.file.empty();
     if (data.isOfFields)
         return MayBeOfOtherVersion(data.form, sent, form.totals.form());
-    return !areNamed && !std::ranges::includes(data.names, form.required)
-        && std::ranges::any_of(form.emptyTotals,
+    const auto isOfNoField = [&](const auto& cell) {
+        const std::u16string name = WithoutIndices(cell.first.units());
+        return data.names.contains(name) && !form.columns.contains(name)
+            && !attributes.contains(cell.first);
+    };
+    const bool hasAllFields = data.hasAllFields
+        || std::ranges::any_of(form.emptyTotals,
             [&](const auto& total) { return !textOf(sent, total.first).isEmpty(); });
+    return !areNamed
+        && (std::ranges::any_of(sent, isOfNoField)
+            || (hasAllFields && !std::ranges::includes(data.names, form.required)));
 }
 
 CAS::Text listOf(const CAS::Text& item)
@@ -442,7 +452,8 @@ void readAnswers(const Readers& readers, const XFADataRow& data, const ExportRow
     std::vector<ExportRow> read;
     std::set<CAS::Text, TextOrder> columns;
     const bool isVersionThere = std::ranges::any_of(readers.forms, [&](const XFADataForm* form) {
-        return IsFormOf(data.form, sent, *form) && !lackFieldOf(*form, data, asWritten);
+        return IsFormOf(data.form, sent, *form)
+            && !areOfOtherVersion(*form, data, asWritten, collected.attributes);
     });
     for (const XFADataForm* const form : readers.forms) {
         row = sent;
@@ -583,13 +594,30 @@ const XFADataForm* completeRow(XFADataRow data, const std::vector<XFADataForm>& 
     return readers.forms.size() == 1 ? &form : nullptr;
 }
 
+// The fields of data that have empty ones, and so all. Others of these fields have nothing empty.
+std::set<Names> listWholeData(const std::vector<XFADataForm>& forms, CollectedFiles& collected)
+{
+    std::set<Names> whole;
+    for (const XFADataText& data : collected.xfaData) {
+        ExportRow& row = collected.rows[data.key];
+        dropEmptyRows(row, forms);
+        if (std::ranges::any_of(
+                row, [](const auto& cell) { return cell.second.units() == QuoteCell(u""); }))
+            whole.insert(withoutItems(columnsOf(row), forms));
+    }
+    return whole;
+}
+
 XFADataRow makeRow(
     const XFADataText& data, const std::vector<XFADataForm>& forms, CollectedFiles& collected)
 {
-    ExportRow& row = collected.rows[data.key];
-    dropEmptyRows(row, forms);
-    return {data.key, false, data.form, withoutItems(columnsOf(row), forms),
-        withoutItems(answersIn(row, collected.attributes), forms), [&data](TotalsOfCopies& form) {
+    const ExportRow& row = collected.rows[data.key];
+    return {.key = data.key,
+        .isOfFields = false,
+        .form = data.form,
+        .names = withoutItems(columnsOf(row), forms),
+        .answers = withoutItems(answersIn(row, collected.attributes), forms),
+        .open = [&data](TotalsOfCopies& form) {
             openWithData(form, data.xml);
             return std::vector<XFAOwnValue>{};
         }};
@@ -692,8 +720,12 @@ void completeFields(const DataRow& data, const std::vector<XFADataForm>& forms,
         return withoutRow.empty() ? withoutRow
                                   : openWithRows(form, data.asWritten, collected.fieldColumns);
     };
-    const XFADataForm* const form = completeRow(
-        {data.key, true, data.form, columnsOf(data.asWritten), answersIn(data.asWritten, {}), open},
+    const XFADataForm* const form = completeRow({.key = data.key,
+                                                    .isOfFields = true,
+                                                    .form = data.form,
+                                                    .names = columnsOf(data.asWritten),
+                                                    .answers = answersIn(data.asWritten, {}),
+                                                    .open = open},
         forms, ofCopies, collected);
     if (form)
         KeepAsWritten(data.key,
@@ -714,9 +746,13 @@ void CompleteXFADataRows(CollectedFiles& collected)
     for (const DataRow& row : collected.dataRows)
         NameAfterData(row.key, collected);
     const ListsOfCopies ofCopies = findListsOfCopies(forms, collected);
+    const std::set<Names> whole = listWholeData(forms, collected);
     for (const XFADataText& data : collected.xfaData)
-        StopErrors(
-            [&] { completeRow(makeRow(data, forms, collected), forms, ofCopies, collected); });
+        StopErrors([&] {
+            XFADataRow row = makeRow(data, forms, collected);
+            row.hasAllFields = whole.contains(row.names);
+            completeRow(std::move(row), forms, ofCopies, collected);
+        });
     for (const DataRow& row : collected.dataRows)
         StopErrors([&] { completeFields(row, forms, ofCopies, collected); });
     if (!collected.fieldColumns.isEmpty())
@@ -734,6 +770,7 @@ XFADataForms::~XFADataForms() = default;
 std::vector<FittingForm> XFADataForms::find(CollectedFiles& collected)
 {
     const XFADataText& data = collected.xfaData.front();
+    dropEmptyRows(collected.rows[data.key], forms_);
     const ExportRow sent = collected.rows[data.key];
     const Readers readers = completeTotals(makeRow(data, forms_, collected), forms_, collected);
     std::vector<FittingForm> fitting;
