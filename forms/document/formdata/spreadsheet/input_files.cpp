@@ -234,7 +234,7 @@ void fillGaps(XFAFormModelImpl& form, std::vector<XFAOwnValue>& values, const st
     });
 }
 
-// No data have what the template begins with until the form is saved.
+// No data have all fields, and what the template begins with, until the form is saved.
 void addDefaults(XFAStoredValues& values, const std::string& rowKey, CollectedFiles& collected)
 {
     OrderedTextSet columns, attributes;
@@ -242,7 +242,7 @@ void addDefaults(XFAStoredValues& values, const std::string& rowKey, CollectedFi
     CollectDataModelRow(
         values.getData(), rowKey, columns, merged, ColumnNames::ofData, &attributes);
     for (const auto& [column, cell] : merged[rowKey])
-        if (cell.units() != QuoteCell(u"") && collected.rows[rowKey].emplace(column, cell).second)
+        if (collected.rows[rowKey].emplace(column, cell).second)
             (columns.contains(column) ? collected.columns : collected.attributes).add(column);
 }
 
