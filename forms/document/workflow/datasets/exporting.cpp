@@ -336,9 +336,10 @@ private:
     {
         struct Column {
             CAS::Text name, label;
+            bool isOfForm; // of the data set, and not of a row that somebody has added
         };
         std::multimap<std::int32_t, Column> shown;
-        std::map<std::string, int> labels; // how many columns have each
+        std::map<std::string, int> labels, ofForm; // how many columns have each
         std::vector<CAS::Text> ordered, others;
         for (const CAS::Text& name : columns.texts()) {
             if (buttons_.contains(name))
@@ -353,8 +354,10 @@ private:
                 others.push_back(name);
                 continue;
             }
+            const bool isOfForm{FindFieldAdaptor(dataSet_, name)};
             ++labels[label.utf8()];
-            shown.emplace(field.order, Column{name, label});
+            ofForm[label.utf8()] += isOfForm;
+            shown.emplace(field.order, Column{name, label, isOfForm});
         }
         for (auto& [order, column] : shown) {
             const bool isOwn = column.name.utf8().starts_with("@@");
@@ -363,9 +366,12 @@ private:
                 label.replaceCString("%1", column.label);
                 column.label = std::move(label);
             }
-            if (!column.label.isEmpty() && (isOwn || labels[column.label.utf8()] == 1)) {
+            // A heading stays the same when others with that label come behind it.
+            const int count = (column.isOfForm ? ofForm : labels)[column.label.utf8()];
+            if (!column.label.isEmpty()) {
+                const CAS::Text heading = isOwn || count == 1 ? column.label : column.name;
                 column.name.append(CAS::Text::fromBytes("_%%_"));
-                column.name.append(column.label);
+                column.name.append(heading);
             }
             ordered.push_back(std::move(column.name));
         }

@@ -13,12 +13,14 @@
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_value.h"
 #include "forms/fields/base/script_record.h"
+#include "forms/fields/base/typed_text.h"
 #include "forms/fields/formats/date_formats.h"
 #include "forms/fields/formats/meant_values.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/atoms.h"
+#include "forms/util/files/file_names.h"
 #include "forms/util/screen/alerts.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/util/strings/numbers.h"
@@ -124,6 +126,12 @@ bool setText(const FieldAdaptor& field, const CAS::Text& given)
     }
     if (field.getKind() == Kind::text && breaksLine(field, value))
         return refuseValue(field);
+    if (RoundsTypedNumber(own, value)) {
+        CAS::Text message = MakeUIStringTextByKey("$$$/Fields/WholeNumber");
+        message.fillIn({NameInMessage(own.getFullName().toText()), value});
+        ShowAlertText(nullptr, message);
+        return false;
+    }
     return own.setValueFromText(value.handle()) || refuseValue(field);
 }
 
