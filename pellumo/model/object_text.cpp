@@ -1,5 +1,6 @@
 #include "pellumo/model/object_text.h"
 
+#include "pellumo/cos/object_writer.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/support/byte_stream.h"
 #include "pellumo/support/support.h"
@@ -42,6 +43,10 @@ std::string toText(CosObj object)
         return all;
     }
     std::string bytes;
+    if (isKind(object, CosKind::integer) || isKind(object, CosKind::fixed)) {
+        cos::writeValue(bytes, cos::Value{object}, {}); // as some programs store amounts
+        return bytes;
+    }
     if (isKind(object, CosKind::stream)) { // as some programs store long values
         if (const ByteStream stream = cos::openStreamData(object, CosData::decoded)) {
             bytes = readToEnd(stream);

@@ -6,7 +6,7 @@
 
 namespace pellumo::model {
 
-// What a name, a string, a stream or an array of them says, in UTF-8.
+// What a name, a number, a string, a stream or an array of them says, in UTF-8.
 std::string toText(CosObj object);
 std::string textStringToText(const std::string& bytes); // of a string in a PDF file
 

@@ -11,6 +11,7 @@
 #include "pellumo/graphics/page_reader.h"
 #include "pellumo/graphics/painting_library.h"
 #include "pellumo/model/model.h"
+#include "pellumo/model/object_text.h"
 #include "pellumo/model/page_tree.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/security/present_value.h"
@@ -643,6 +644,10 @@ void addFinderEntries(TableBuilder<CoreToolTable>& table)
     table.set(isSurelyLegible,
         [](CosObj font, HostText text) { return fonts::isSurelyLegible(font, unitsOf(text)); });
     table.set(findNewerValue, security::findNewerValue);
+    table.set(readWrittenNumber, [](CosObj number) {
+        const std::string digits = model::toText(number);
+        return newTextOf({digits.begin(), digits.end()});
+    });
     table.set(CoreTool.getTextFinderTag, [](TextFinder) { return std::int32_t{0}; });
 }
 

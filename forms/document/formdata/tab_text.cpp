@@ -68,6 +68,8 @@ std::u16string valueCell(CPDField& field)
                                                 : field.getEntry("V"_atom);
     std::u16string text;
     switch (Cos.getObjectType(value)) {
+    case CosKind::integer: // as some programs store amounts
+    case CosKind::fixed:
     case CosKind::string:
     case CosKind::stream:
         text = FormString::fromCosObj(value).units();

@@ -15,6 +15,7 @@
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_script_interface.h"
 #include "pellumo/api/pelu_support.h"
+#include "pellumo/api/shown_text.h"
 #include "pellumo/api/text_string.h"
 
 #include <algorithm>
@@ -267,12 +268,9 @@ FormString FormString::fromCosObj(CosObj object)
     case CosKind::integer:
         s.appendBytes(std::to_string(Cos.getInteger(object)));
         break;
-    case CosKind::fixed: {
-        char digits[34];
-        PeluSupport.fixedToString(Cos.getFixed(object), digits, sizeof digits, 4);
-        s.appendBytes(digits);
+    case CosKind::fixed:
+        s.appendBytes(CAS::Text::own(readWrittenNumber(object)).utf8());
         break;
-    }
     case CosKind::boolean:
         s.appendBytes(Cos.getBoolean(object) ? "true" : "false");
         break;

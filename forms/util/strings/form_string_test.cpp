@@ -203,6 +203,7 @@ TEST_F(FormStringTest, PdfObjectsHaveAText)
     EXPECT_EQ(textOf(Cos.getNullObject()), "");
     EXPECT_EQ(textOf(Cos.newInteger(document, false, -3)), "-3");
     EXPECT_EQ(textOf(Cos.newFixed(document, false, 0x18000)), "1.5");
+    EXPECT_EQ(textOf(Cos.newNumberFromDouble(document, false, 123456.78)), "123456.78");
     EXPECT_EQ(textOf(Cos.newBoolean(document, false, true)), "true");
     EXPECT_EQ(textOf(Cos.newNameFromString(document, false, "Off")), "Off");
     EXPECT_EQ(textOf(Cos.newString(document, false, "\xFE\xFF\0a", 4)), "\xFE\xFF\0a"s);

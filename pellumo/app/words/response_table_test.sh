@@ -852,10 +852,28 @@ done
 LANG=de_DE.UTF-8 expect 0 '' "$work/fee_responses.pdf" menu 'Compile Returned Forms...' "${add[@]}" answer Yes click OK sort cost rows
 [ "$(tail -n 3 "$work/out" | cut -f 5-6 | xargs)" = '-80.00 900.00 1,250.13' ] || fail "amounts of another form are in disorder: $(cat "$work/out")"
 # Nor does the table round them: this year's form may have cents.
-expect 0 '' resources/letter.pdf script 'addField("hours", "text", 0, [20, 100, 200, 80]).setAction("Format", "AFNumber_Format(0, 0, 0, 0, \"\", true)")' save "$work/work.pdf"
-expect 0 '' "$work/work.pdf" script 'getField("hours").setAction("Format", "AFNumber_Format(2, 0, 0, 0, \"\", true)")' type hours 7.5 save "$work/newer.pdf"
+decimals() { echo "['Keystroke', 'Format'].forEach(on => getField('hours').setAction(on, 'AFNumber_' + on + '($1, 0, 0, 0, \"\", true)'))"; }
+expect 0 '' resources/letter.pdf draw Tx hours 1 300,400 script "$(decimals 0)" save "$work/work.pdf"
+expect 0 '' "$work/work.pdf" script "$(decimals 2)" type hours 7.5 save "$work/newer.pdf"
 expect 0 '' "$work/work.pdf" menu 'Distribute Form...' click Continue set name Jo set mail jo@example.org set 'Only save the file' on click Distribute
 expect 0 '	7.50$' "$work/work_responses.pdf" menu 'Compile Returned Forms...' answer "$work/newer.pdf" click addf click OK rows
+# Who corrects an answer there can't enter what its own form would round.
+expect 0 '' "$work/work.pdf" type hours 8 save "$work/eight.pdf"
+expect 0 '' "$work/work_responses.pdf" menu 'Compile Returned Forms...' answer "$work/eight.pdf" click addf click OK
+expect 1 '"hours" takes whole numbers' "$work/work_responses.pdf" cell 2 hours 7.75
+# Headings of an export stay the same when somebody adds a row to his form.
+cat >"$work/guests.xdp" <<'EOF'
+<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.6/"><subform name="f" layout="tb">
+<pageSet><pageArea><contentArea w="500pt" h="700pt"/><medium short="595pt" long="842pt"/></pageArea></pageSet>
+<subform name="row" layout="tb"><occur min="1" max="-1"/><field name="guest" w="3in" h="9mm"><ui><textEdit/></ui></field></subform>
+<field name="add" w="3in" h="9mm"><ui><button/></ui><bind match="none"/><event activity="click"><script>_row.addInstance(1)</script></event></field>
+</subform></template></xfa>
+EOF
+"$forms/xfa/to_pdf.py" "$work/guests.xdp" "$work/guests.pdf" --needs-rendering
+expect 0 '' "$work/guests.pdf" menu 'Distribute Form...' click Continue set name Jo set mail jo@example.org set 'Only save the file' on click Distribute
+"$program" "$work/guests_distributed.pdf" type 'f[0].row[0].guest[0]' Ann press 'f[0].add[0]' type 'f[0].row[1].guest[0]' Bob save "$work/two.pdf" 2>"$work/err"
+expect 0 '' "$work/guests_responses.pdf" menu 'Compile Returned Forms...' answer "$work/two.pdf" click addf click OK answer "$work/guests.csv" menu 'Export Responses...'
+grep -q '"guest","f\[0\].row\[1\].guest\[0\]".*"Ann","Bob"' "$work/guests.csv" || fail "a heading has changed: $(<"$work/guests.csv")"
 # What people write into a field without a format isn't read as by that form, where it may be a thousand times as much.
 expect 0 '' resources/letter.pdf draw Tx cost 1 300,400 draw Tx at 1 300,300 type cost 1.250 type at 3.7.26 save "$work/free.pdf"
 expect 0 '' "$work/fee_responses.pdf" menu 'Compile Returned Forms...' answer "$work/free.pdf" click addf click OK answer "$work/cost.csv" menu 'Export Responses...'

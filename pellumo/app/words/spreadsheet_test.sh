@@ -48,6 +48,13 @@ sed 's|/V\[(a)(c)\]|/I[0 2]|' "$work/raw.pdf" >"$work/chosen.pdf"
 qpdf --no-warn --warning-exit-0 "$work/chosen.pdf" "$work/numbers.pdf"
 holds "$work/numbers.pdf" 'list	list	a, c'
 
+# So they do with amounts.
+sed 's|/T(a, "b")|&/V 123456.78|' "$work/raw.pdf" >"$work/stored.pdf"
+qpdf --no-warn --warning-exit-0 "$work/stored.pdf" "$work/amount.pdf"
+holds "$work/amount.pdf" 'a, "b"	text	123456.78'
+merge 0 "$work/amount.csv" "$work/amount.pdf"
+grep -q '"123456.78"' "$work/amount.csv" || fail "an amount is missing: $(<"$work/amount.csv")"
+
 xfdf() { echo "<xfdf xmlns='http://ns.adobe.com/xfdf/'><fields>$1</fields></xfdf>"; }
 echo '<?xml version="1.0" encoding="UTF-8"?>' >"$in/x.xfdf"
 xfdf "<field name='person'><field name='имя'><value>Zoë &lt;\"花子\"&gt;</value></field></field>
@@ -331,7 +338,7 @@ sed -i '/name="ok"/s,</ui>,&<value><text>1</text></value>,' "$work/gap.xdp"
 python3 "$forms/xfa/to_pdf.py" "$work/gap.xdp" "$work/unsaved.pdf"
 TMPDIR=$work pdftk "$work/unsaved.pdf" fill_form "$work/gap.xfdf" output "$work/gap.pdf"
 merge 0 "$work/gap.csv" "$work/gap.pdf"
-grep -q '"K7","1990-02-03","1"' "$work/gap.csv" || fail "what the form proposes is missing: $(cat "$work/gap.csv")"
+grep -q '"K7","1990-02-03","","1"' "$work/gap.csv" || fail "what the form proposes is missing: $(cat "$work/gap.csv")"
 sed -i 's/03.02.1990/May 1990/' "$work/gap.xfdf" # which that program takes, too
 TMPDIR=$work pdftk "$work/saved.pdf" fill_form "$work/gap.xfdf" output "$work/gap.pdf" need_appearances
 merge 0 "$work/gap.csv" "$work/gap.pdf"
@@ -649,7 +656,7 @@ for who in Ann:9 Bob: Cid:9; do # the last one is read first
     TMPDIR=$work pdftk "$work/Boat.pdf" fill_form "$work/who.xfdf" output "$work/${who%:*}.pdf" drop_xfa
 done
 merge 0 "$work/hire.csv" "$work"/{Ann,Bob,Cid,Tent}.pdf
-[ "$(tr '\r' '\n' <"$work/hire.csv" | cut -d, -f 2-5 | paste -sd ' ')" = 'f[0].who[0],f[0].item[0],f[0].price[0],f[0].sum[0] "Ann","Boat","","9" "Bob","","","" "Cid","Boat","","9" ,,,"0"' ] ||
+[ "$(tr '\r' '\n' <"$work/hire.csv" | cut -d, -f 2-5 | paste -sd ' ')" = 'f[0].who[0],f[0].item[0],f[0].price[0],f[0].sum[0] "Ann","Boat","","9" "Bob","","","" "Cid","Boat","","9" "","","","0"' ] ||
     fail "an answer has what somebody else has written: $(cat "$work/hire.csv")"
 # An author may have his data written as another system wants them, or fill a list by a script: both mean what people see.
 for item in 'Table 1 2' 'Lamp 1 2 3'; do

@@ -151,6 +151,8 @@ private:
                 return NewStringObject(
                     data_, StateText(Cos.getNameAtom(value)).as(FormString::pdfText).bytes());
             return Cos.newName(data_, false, Cos.getNameAtom(value));
+        case CosKind::integer: // as some programs store amounts
+        case CosKind::fixed:
         case CosKind::string:
         case CosKind::stream:
             return SelectsFile(field) ? embedFile(GetChosenFile(field)) : convertText(field, value);

@@ -53,12 +53,16 @@ std::optional<CAS::Text> textOfValue(CPDField& field)
     switch (Cos.getObjectType(value)) {
     case CosKind::null:
         return CAS::Text{};
+    case CosKind::integer: // as some programs store amounts
+    case CosKind::fixed:
     case CosKind::name:
     case CosKind::string:
-    case CosKind::stream:
-        return type == "ComboBox"_atom ? GetValueOfItem(
-                   static_cast<CChoiceBasedField&>(field), CAS::Text::fromCosObject(value))
-                                       : CAS::Text::fromCosObject(value);
+    case CosKind::stream: {
+        const CAS::Text text = FormString::fromCosObj(value).toText();
+        return type == "ComboBox"_atom
+            ? GetValueOfItem(static_cast<CChoiceBasedField&>(field), text)
+            : text;
+    }
     case CosKind::array: {
         std::string list;
         for (std::int32_t i = 0; i < Cos.getArrayLength(value); ++i)
