@@ -21,6 +21,6 @@ inline constexpr TableEntry<CoreToolTable, 86, bool(CosObj font, HostText text)>
 // where the field's counts.
 inline constexpr TableEntry<CoreToolTable, 82, CosObj(CosObj field)> findNewerValue;
 
-// A number with a fraction as its file has it, also one that is too large for Fixed. The text is the
-// caller's.
+// A number with a fraction as its file has it, also one that is too large for Fixed. The text is
+// the caller's.
 inline constexpr TableEntry<CoreToolTable, 94, HostText(CosObj number)> readWrittenNumber;
