@@ -34,7 +34,7 @@ public:
                     break;
                 list.push_back(std::move(next));
             }
-            if (list.size() > 1)
+            if (list.size() > 1 && !isRunning(list))
                 move(list);
         }
     }
@@ -107,8 +107,8 @@ private:
             const std::string& words = wordsOf(*item->text);
             const double gap = double(item->place.left) - std::prev(item)->place.right;
             const double height = heightOf(item->place);
-            if (words.starts_with('(') || words.starts_with("€") || gap <= -height / 2
-                || gap >= most * height)
+            if (words.starts_with('(') || words.starts_with("€") || words.ends_with(':')
+                || gap <= -height / 2 || gap >= most * height)
                 return {};
             entry.label = findLabel(*item->text);
             for (++item; item != items.end() && item->text; ++item) {
@@ -189,6 +189,21 @@ private:
             ++one;
         }
         return true;
+    }
+
+    // Whether each label is right before the next field, and so is that field's own.
+    bool isRunning(const std::vector<Entries>& list) const
+    {
+        bool isRunning = false;
+        for (const Entries& row : list)
+            for (std::size_t i = 1; i < row.size(); ++i) {
+                const PageLine& last
+                    = row[i - 1].price.empty() ? *row[i - 1].label[0] : *row[i - 1].price.back();
+                if (placeOf(row[i]).left - last.place.right > heightOf(last.place))
+                    return false;
+                isRunning = true;
+            }
+        return isRunning;
     }
 
     // As "pieces" below "We need [ ] kg", whose fields are all before their units

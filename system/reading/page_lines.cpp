@@ -112,7 +112,7 @@ private:
         constexpr std::size_t deepest = 50;
         const std::vector<Part> bands = cutIntoBands(std::move(part));
         for (std::size_t first = 0; first < bands.size();) {
-            const auto [count, columns, isRow] = findHeadedColumns(Bands{bands}.subspan(first));
+            const auto [count, columns, isRow] = findColumnsOrBlocks(Bands{bands}.subspan(first));
             if (columns.size() < 2 || around_.size() == deepest) {
                 readRow(bands[first++]);
                 continue;
@@ -156,31 +156,13 @@ private:
         bool isRow = false; // which is read from the left, whatever was drawn first
     };
 
-    // Also with a row above them, drawn before all, that has a heading for each. What has a field
-    // of its own is none.
-    Group findHeadedColumns(Bands bands) const
+    Group findColumnsOrBlocks(Bands bands) const
     {
         Group found = findColumns(bands);
         for (Group blocks : {findBlocks(bands), findCountedBlocks(bands)})
             if (blocks.count > 0 && blocks.count >= found.count)
                 return blocks;
-        if (found.columns.size() > 1 || bands.size() < 2 || bands[0].size() < 2
-            || std::ranges::any_of(
-                bands[0], [&](std::size_t line) { return lines_[line].labelled.has_value(); }))
-            return found;
-        Group below = findColumns(bands.subspan(1));
-        std::vector<Column> headed = withBand(below.columns, bands[0]);
-        if (headed.size() != below.columns.size() || headed.size() != bands[0].size())
-            return found;
-        std::vector<std::size_t> headings(headed.size());
-        for (const std::size_t line : bands[0])
-            ++headings[columnOf(line, headed)];
-        const bool isOverEach
-            = std::ranges::all_of(headings, [](std::size_t count) { return count == 1; });
-        // Else they are those of a table whose cells have several lines.
-        const bool areLong = std::ranges::all_of(
-            below.columns, [](const Column& column) { return column.drawn.count > 1; });
-        return isOverEach && areLong ? Group{below.count + 1, std::move(headed)} : found;
+        return found;
     }
 
     // Blocks beside each other, as of a sender and a recipient, have a heading each and below it

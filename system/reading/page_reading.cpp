@@ -12,6 +12,7 @@
 #include "system/reading/headed_blocks.h"
 #include "system/reading/item_numbers.h"
 #include "system/reading/justified_lines.h"
+#include "system/reading/line_breaks.h"
 #include "system/reading/questionnaires.h"
 #include "system/reading/side_blocks.h"
 #include "system/reading/told_order.h"
@@ -83,6 +84,7 @@ private:
                 stops.back().number = stops.size() - 1;
             }
         moveFieldsBehindLabels(texts, stops);
+        joinLineBreaks(texts, stops);
         spreadWrappedFields(texts, stops);
         const std::vector<StopRow> stacks = joinStacks(texts, stops);
         raiseCaptionsBelow(texts, stops);
@@ -595,6 +597,7 @@ private:
         PageTexts lines = texts;
         std::vector<TabStop> fields = stops;
         moveFieldsBehindLabels(lines, fields);
+        joinLineBreaks(lines, fields);
         spreadWrappedFields(lines, fields);
         raiseCaptionsBelow(lines, fields);
         joinWrappedCaptions(lines, fields);
