@@ -454,11 +454,11 @@ private:
             && std::ranges::none_of(lines_, isNear, &PageLine::place);
     }
 
-    // As its label, its unit or its words.
+    // As its label, its unit, its words or a note on it.
     bool isOfStopBeside(const FixedRect& text, double height, const FixedRect& stop) const
     {
         return isBeside(text, stop)
-            && (std::abs(double(text.left) - stop.right) < 1.5 * height
+            && (isNear(text.left, stop.right, (isRightBelowField(text) ? 1.5 : 4) * height)
                 || (stop.left >= text.right && !isRightBelowField(text)
                     && std::ranges::none_of(lines_, [&](const PageLine& line) {
                            return line.place.left >= text.right && line.place.left < stop.left

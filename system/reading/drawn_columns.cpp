@@ -6,6 +6,7 @@
 #include <cmath>
 #include <cstddef>
 #include <functional>
+#include <iterator>
 #include <limits>
 #include <optional>
 #include <span>
@@ -346,18 +347,26 @@ private:
         return noteLine(first).beginsInSentence && !noteLine(last).isLong;
     }
 
-    // Which has nothing to fill in
+    // Which has nothing to fill in, and belongs to no single field
     bool isParagraph(const Flow& flow) const
     {
+        std::vector<PageLine> lines;
+        std::ranges::transform(
+            flow.texts, std::back_inserter(lines), [&](std::size_t i) { return noteLine(i); });
         bool goesOn = false;
-        for (std::size_t i = 1; i < flow.texts.size(); ++i) {
-            const PageLine above = noteLine(flow.texts[i - 1]), line = noteLine(flow.texts[i]);
+        std::vector<const PageLine*> all{&lines[0]};
+        for (std::size_t i = 1; i < lines.size(); ++i) {
+            const PageLine &above = lines[i - 1], &line = lines[i];
             if (!isNear(above.place.bottom, line.place.top, heightOf(line.place) / 2)
                 || !isNear(above.place.left, line.place.left, heightOf(line.place)))
                 return false;
             goesOn |= above.isLong && line.beginsInSentence;
+            all.push_back(&line);
         }
-        return goesOn;
+        std::vector<FixedRect> fields;
+        for (const TabStop& stop : stops_)
+            fields.push_back(stop.place);
+        return goesOn && !areNotes(all, fields);
     }
 
     // Beside any of its lines

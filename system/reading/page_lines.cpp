@@ -468,7 +468,8 @@ private:
             join(columns[end - 1], columns[end]); // as the last answer of several on a line
             columns.erase(columns.begin() + static_cast<std::ptrdiff_t>(end));
         }
-        if (end < columns.size() || hasAnswersOnly(bands.first(found.count), columns)
+        if (end < columns.size() || hasNotes(bands.first(found.count), columns)
+            || hasAnswersOnly(bands.first(found.count), columns)
             || goesOnBehindBoxes(bands.first(found.count), columns))
             return {};
         std::vector<bool> hasFields(columns.size());
@@ -499,6 +500,22 @@ private:
                 return next == 1 ? Group{} : Group{next, std::move(found.columns), true};
         }
         return found;
+    }
+
+    // Which may have been drawn behind all others, too
+    bool hasNotes(Bands bands, const std::vector<Column>& columns) const
+    {
+        std::vector<FixedRect> fields;
+        for (const TabStop& stop : stops_)
+            fields.push_back(stop.place);
+        std::vector<const PageLine*> lines;
+        for (const Part& band : bands)
+            for (const std::size_t line : band)
+                if (columnOf(line, columns) + 1 == columns.size())
+                    lines.push_back(&lines_[line]);
+        return std::ranges::none_of(lines,
+                   [](const PageLine* line) { return line->labelled.has_value(); })
+            && areNotes(lines, fields);
     }
 
     // Some programs draw the words of boxes behind all others. A column of them alone is none where
@@ -805,6 +822,31 @@ std::vector<StopRow> findRows(const std::vector<TabStop>& stops)
     for (StopRow& row : rows)
         std::ranges::stable_sort(row, {}, [&](std::size_t i) { return stops[i].place.left; });
     return rows;
+}
+
+bool areNotes(const std::vector<const PageLine*>& lines, const std::vector<FixedRect>& fields)
+{
+    double right = std::numeric_limits<double>::lowest();
+    for (const PageLine* const line : lines)
+        right = std::max(right, double(line->place.right));
+    std::size_t count = 0;
+    for (std::size_t i = 0; i < lines.size(); ++i) {
+        const FixedRect& place = lines[i]->place;
+        const double height = heightOf(place);
+        const PageLine* const above = i > 0 ? lines[i - 1] : nullptr;
+        const bool goesOn = above && isNear(above->place.bottom, place.top, height / 2)
+            && (lines[i]->beginsInSentence
+                || above->place.right + height / 3 + lines[i]->firstWord > right);
+        const auto isLevel = [&](const FixedRect& field) {
+            return field.right < place.left && std::abs(middleOf(field) - middleOf(place)) < height / 2;
+        };
+        if (goesOn)
+            continue;
+        if (std::ranges::none_of(fields, isLevel))
+            return false;
+        ++count;
+    }
+    return (count > 1 || lines.size() == 1) && lines[0]->last != ':';
 }
 
 std::vector<PageLine> joinTexts(

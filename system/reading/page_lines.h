@@ -85,6 +85,10 @@ struct PageLine {
     std::string words = {};
 };
 
+// Whether texts below each other, from the top, are notes on the fields before them, and not one
+// text beside these all.
+bool areNotes(const std::vector<const PageLine*>& lines, const std::vector<FixedRect>& fields);
+
 // In no order; each has its texts from the left. Texts of which each begins over its own field are
 // apart, however close.
 std::vector<PageLine> joinTexts(

@@ -622,17 +622,23 @@ bool OrderJudge::isTextBeside(const FixedRect& left, const FixedRect& right) con
     std::ranges::sort(lines, std::greater{}, [&](std::size_t i) { return middleOf(places_[i]); });
     if (lines.size() < 3 || !hasOwnNames(left, findHeading(left, right)))
         return false;
-    bool goesOn = words_[lines[0]].ends_with(':');
-    for (std::size_t i = 1; i < lines.size(); ++i) {
-        if (!isNear(places_[lines[i]].left, places_[lines[0]].left, height_ / 2))
-            return false;
-        PageLine above{places_[lines[i - 1]], {lines[i - 1]}}, line{places_[lines[i]], {lines[i]}};
-        noteWords(above, words_);
-        noteWords(line, words_);
-        goesOn |= line.beginsInSentence && !above.beginsInSentence && above.isLong
-            && std::string{".:!?"}.find(above.last) == std::string::npos;
+    std::vector<PageLine> noted;
+    for (const std::size_t i : lines) {
+        noted.push_back({places_[i], {i}});
+        noteWords(noted.back(), words_);
     }
-    return goesOn;
+    bool goesOn = noted[0].last == ':';
+    std::vector<const PageLine*> all;
+    for (const PageLine& line : noted) {
+        if (!isNear(line.place.left, noted[0].place.left, height_ / 2))
+            return false;
+        const PageLine* const above = all.empty() ? nullptr : all.back();
+        goesOn |= above && line.beginsInSentence && !above->beginsInSentence && above->isLong
+            && std::string{".:!?"}.find(above->last) == std::string::npos;
+        all.push_back(&line);
+    }
+    return goesOn
+        && !areNotes(all, {places_.begin() + static_cast<std::ptrdiff_t>(firstStop_), places_.end()});
 }
 
 // Whether each row of the right one has a box in the left one, by which it is chosen.
