@@ -357,12 +357,27 @@ private:
                     && isOver(stops_[rows_[row][next]].place, columns_[i])) {
                     if (isWithEachField || isUneven || (carried_ && row == 0))
                         cells.push_back({columns_[i].told, {columns_[i].head}});
+                    else if (row > 0 && next == 0 && !areNamed[row]) // else no ear hears its end
+                        cells.push_back({columns_[i].told, {findWholeHead(columns_[i])}});
                     for (std::size_t line = row; line < end; ++line)
                         cells.push_back({columns_[i].told, {{}, rows_[line][next]}});
                     ++next;
                 }
             addRow(table, std::move(cells));
         }
+    }
+
+    // With lines that stand above the heads of all others
+    std::vector<std::size_t> findWholeHead(const Column& column) const
+    {
+        std::vector<std::size_t> head = column.head;
+        for (std::size_t i = 0; !head.empty() && i < texts_.places.size(); ++i)
+            if (distanceBetween(i, head.front()) > heightOf(texts_.places[i]) / 2
+                && goesOn(i, head.front())) {
+                head.insert(head.begin(), i);
+                i = 0;
+            }
+        return head;
     }
 
     // Whether a row is the next line of the answers above it, as that of two people's addresses:
@@ -1027,7 +1042,8 @@ private:
         std::set<std::size_t> texts; // heads may be heard again
         std::size_t stops = 0;
         for (const Cell& cell : table.cells) {
-            texts.insert(cell.texts.begin(), cell.texts.end());
+            std::ranges::copy_if(cell.texts, std::inserter(texts, texts.end()),
+                [&](std::size_t i) { return isHere(texts_.places[i]); });
             stops += cell.stop ? 1 : 0;
         }
         return std::cmp_equal(texts.size(), std::ranges::count_if(texts_.places, isHere))

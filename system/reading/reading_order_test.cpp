@@ -119,9 +119,8 @@ TEST(ReadingOrder, TellsBlocksBesideEachOtherOneAfterTheOther)
                  "Part   Pieces     Price   Sum", "[7  ]  [8   ]     [9  ]   [0 ]",
                  "[a  ]  [b   ]     [c  ]   [d ]"},
                 "Your address [1         ] [3         ] [5         ] Your order Number [2    ] "
-                "Date "
-                "[4    ] Client [6    ] Part Pieces Price Sum [7  ] [8   ] [9  ] [0 ] [a  ] [b   ] "
-                "[c  ] [d ] "},
+                "Date [4    ] Client [6    ] Part Pieces Price Sum [7  ] [8   ] [9  ] [0 ] Part [a "
+                " ] [b   ] [c  ] [d ] "},
             {{"Subscriber          Payment", "Name    [1     ]    (2) by card",
                  "Street  [3     ]    (4) by bill", "Town    [5     ]    (6) by debit, IBAN",
                  "Email   [7     ]    [8          ]"},
@@ -139,11 +138,10 @@ TEST(ReadingOrder, TellsBlocksBesideEachOtherOneAfterTheOther)
                  "Ship to                           Net      [f    ]",
                  "[g                        ]       Tax      [h    ]",
                  "[i                        ]       Total    [j    ]"},
-                "Pieces Unit What Price Sum [1   ] [2  ] [3             ] [4   ] [5    ] [6   ] "
-                "[7  ] [8             ] [9   ] [0    ] [a   ] [b  ] [c             ] [d   ] [e    "
-                "] "
-                "Ship to [g                        ] [i                        ] Net [f    ] Tax "
-                "[h    ] Total [j    ] "},
+                "Pieces Unit What Price Sum [1   ] [2  ] [3             ] [4   ] [5    ] Pieces [6 "
+                "  ] [7  ] [8             ] [9   ] [0    ] Pieces [a   ] [b  ] [c             ] [d "
+                "  ] [e    ] Ship to [g                        ] [i                        ] Net "
+                "[f    ] Tax [h    ] Total [j    ] "},
             // Without headings, rows stay rows.
             {{"Form", "Name    [1     ]    First name  [2     ]",
                  "Street  [3     ]    Town        [4     ]",
@@ -166,7 +164,7 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
             {{"(1) Send an invoice.", "", "[2     ]", "Date and signature"},
                 "(1) Send an invoice. Date and signature [2     ] "},
             {{"Name       Age", "[1      ]  [2 ]", "[3      ]  [4 ]", "Who pays?", "(5) I do"},
-                "Name Age [1      ] [2 ] [3      ] [4 ] Who pays? (5) I do "},
+                "Name Age [1      ] [2 ] Name [3      ] [4 ] Who pays? (5) I do "},
             {{"Order", "Name                                        [1     ]",
                  "Street                                      [2     ]", "(3) News"},
                 "Order Name [1     ] Street [2     ] (3) News "},
@@ -372,11 +370,11 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
                  "Medicines?  (4) yes  (5) no"},
                 "Allergies? (1) yes (2) no [3                        ] Medicines? (4) yes (5) no "},
             {{"Name      Swims", "[1     ]   (2)", "[3     ]   (4)"},
-                "Name Swims [1     ] (2) [3     ] (4) "},
+                "Name Swims [1     ] (2) Name [3     ] (4) "},
             {{"Camp", "", "Child     First   Second", "          week    week",
                  "[1    ]   (2)     (3)", "[4    ]   (5)     (6)", "Who pays?  [7  ]"},
-                "Camp Child First week Second week [1    ] (2) (3) [4    ] (5) (6) Who pays? [7  "
-                "] "},
+                "Camp Child First week Second week [1    ] (2) (3) Child [4    ] (5) (6) Who pays? "
+                "[7  ] "},
             {{"How was it?", "            fully    rather", "            agree    agree",
                  "The tickets", "are dear    (1)      (2)", "", "The seats",
                  "are hard    (3)      (4)"},
@@ -487,7 +485,7 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
                  "      Journey          Costs", "", "Day   From      To     Fuel  Food",
                  "[5  ] [6     ]  [7  ]  [8 ]  [9 ]", "[10 ] [11    ]  [12 ]  [13]  [14]"},
                 "Name [1     ] Staff [2     ] Car [3     ] Month [4     ] Journey Costs Day From "
-                "To Fuel Food [5  ] [6     ] [7  ] [8 ] [9 ] [10 ] [11    ] [12 ] [13] [14] "},
+                "To Fuel Food [5  ] [6     ] [7  ] [8 ] [9 ] Day [10 ] [11    ] [12 ] [13] [14] "},
             {{"Customer no.", "[1         ]", "Name", "[2         ]", "Phone", "[3         ]",
                  "Documents"},
                 "Customer no. [1         ] Name [2         ] Phone [3         ] Documents "},
@@ -698,8 +696,8 @@ TEST(ReadingOrder, TellsTablesByRowsAndColumnsOfTextOneAfterAnother)
                 "Day Begin End Monday [1  ] [2  ] Tuesday [3  ] [4  ] Sum of the days [5  ] "},
             {{"Article  Pieces  Value", "[1    ]  [2   ]  [3  ]", "[4    ]  [5   ]  [6  ]",
                  "Sums             [7  ]", "", "Thanks"},
-                "Article Pieces Value [1    ] [2   ] [3  ] [4    ] [5   ] [6  ] Sums Value [7  ] "
-                "Thanks "},
+                "Article Pieces Value [1    ] [2   ] [3  ] Article [4    ] [5   ] [6  ] Sums Value "
+                "[7  ] Thanks "},
             // No row has all that the table has.
             {{"Costs  Amount      New  Place", "Train  [1       ]  (2)", "",
                  "Hotel              (3)  [4   ]", "", "Taxi   [5       ]       [6   ]"},
@@ -733,7 +731,7 @@ TEST(ReadingOrder, TellsTablesByRowsAndColumnsOfTextOneAfterAnother)
             // What the last page ended with
             {{"Date    Text        Sum", "        Before      [1  ]", "[2   ]  [3       ]  [4  ]",
                  "[5   ]  [6       ]  [7  ]", "Name [8  ]"},
-                "Date Text Sum Before Sum [1  ] Date [2   ] Text [3       ] Sum [4  ] [5   ] "
+                "Date Text Sum Before Sum [1  ] Date [2   ] Text [3       ] Sum [4  ] Date [5   ] "
                 "[6       ] [7  ] Name [8  ] "},
             // No row has all fields.
             {{"Shirts  S    M    L", "Women   [1]  [2]", "Men          [3]  [4]", "Boys    [5]",
@@ -768,7 +766,7 @@ TEST(ReadingOrder, TellsTablesByRowsAndColumnsOfTextOneAfterAnother)
             // The number of the page is no row.
             {{"Kind      Paid", "[kind 1]  [paid  1]", "[kind 2]  [paid  2]", "", "", "", "", "",
                  "", "          [number]"},
-                "Kind Paid [kind 1] [paid  1] [kind 2] [paid  2] [number] "},
+                "Kind Paid [kind 1] [paid  1] Kind [kind 2] [paid  2] [number] "},
             // Fields on the left of what their row is for
             {{"We had an accident", "", "Car A           Car B", "[1  ]  Driver   [2  ]",
                  "[3  ]  Insurer  [4  ]"},
@@ -1578,7 +1576,7 @@ TEST(ReadingOrder, TellsFieldsThatAHandHasDrawnAsIfTheyStoodInLine)
                 {2, Kind::field, at(294, 755, 349, 737)}, {3, Kind::field, at(50, 736, 110, 718)},
                 {4, Kind::field, at(110, 736, 290, 718)}, {5, Kind::field, at(290, 736, 350, 718)}},
             {"[1]", "[2]", "[3]", "[4]", "[5]", "[6]"}),
-        "No. Article Pieces [1] [2] [3] [4] [5] [6] ");
+        "No. Article Pieces [1] [2] [3] No. [4] [5] [6] ");
 
     // Words that blanks set apart above their fields
     texts.places = {at(60, 690, 84, 678), at(206, 690, 238, 678), at(300, 690, 361, 678),

@@ -125,7 +125,7 @@ def labels_below(page):
 
 
 def table(page):
-    """Heads, and rows of fields or boxes, some with a text in front."""
+    """Heads, and rows of fields or boxes, some with a text in front. Others begin with their first head again."""
     columns, has_texts = page.random.choice([3, 4, 5]), page.random.choice([True, False])
     cell, align = 495 / columns, page.random.choice([0, 0.5, 1])
     is_centred, is_short = page.random.choice([True, False]), page.random.random() < 0.3
@@ -136,8 +136,10 @@ def table(page):
         top = page.y - (height - len(lines) * page.line) * align
         page.lines(50 + i * cell, top, lines, cell - 8 if is_centred else None)
     page.y -= height + 4
-    for words in page.some(page.random.randint(2, 4), goods):
+    for row, words in enumerate(page.some(page.random.randint(2, 4), goods)):
         lines = wrapped(words, cell - 8)
+        if row > 0 and not has_texts:
+            page.told += heads[0]
         for i in range(columns):
             if i == 0 and has_texts:
                 page.lines(50, page.y, lines)
