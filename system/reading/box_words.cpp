@@ -5,6 +5,7 @@
 #include <cmath>
 #include <iterator>
 #include <limits>
+#include <set>
 #include <span>
 #include <utility>
 
@@ -68,6 +69,7 @@ public:
         }
         followStacks(lines, stops);
         leaveQuestionsOfStacks(stops);
+        findHeads(lines, stops);
     }
 
     std::vector<BoxWords> take() { return std::move(found_); }
@@ -171,6 +173,91 @@ private:
                 found_.push_back({box.stop, isBehind ? box.behind : box.before, {}});
             }
         }
+    }
+
+    using Heads = std::vector<std::size_t>; // lines beside each other, from the left
+
+    // Where a row says the same twice, its columns have heads, and so they have in the next rows.
+    void findHeads(const std::vector<PageLine>& lines, const std::vector<TabStop>& stops)
+    {
+        std::vector<BoxWords*> ofStops(stops.size());
+        for (BoxWords& box : found_)
+            ofStops[box.stop] = &box;
+        const std::vector<Heads> texts = findRowsOfTexts(lines, stops);
+        std::vector<FixedRect> last; // the boxes of the row above, if they have heads
+        Heads heads;
+        for (const StopRow& row : findRows(stops)) {
+            std::vector<FixedRect> places;
+            std::vector<BoxWords*> boxes;
+            for (const std::size_t stop : row)
+                if (ofStops[stop]) {
+                    places.push_back(stops[stop].place);
+                    boxes.push_back(ofStops[stop]);
+                }
+            const bool isNext = !heads.empty()
+                && std::ranges::equal(
+                    places, last, [](const FixedRect& one, const FixedRect& other) {
+                        return os::isNear(one.left, other.left, heightOf(one) / 2);
+                    });
+            if (!isNext)
+                heads = findHeadsAbove(boxes, places, lines, texts);
+            last = std::move(places);
+            for (std::size_t i = 0; i < boxes.size() && !heads.empty(); ++i)
+                boxes[i]->head = heads[i];
+        }
+    }
+
+    // Without those beside a stop, from the bottom
+    std::vector<Heads> findRowsOfTexts(
+        const std::vector<PageLine>& lines, const std::vector<TabStop>& stops) const
+    {
+        Heads free;
+        for (std::size_t i = 0; i < lines.size(); ++i)
+            if (hasLetters(words_[i]) && std::ranges::none_of(stops, [&](const TabStop& stop) {
+                    return isBeside(lines[i].place, stop.place);
+                }))
+                free.push_back(i);
+        std::ranges::stable_sort(free, {}, [&](std::size_t i) { return middleOf(lines[i].place); });
+        std::vector<Heads> rows;
+        for (const std::size_t i : free) {
+            const FixedRect& place = lines[i].place;
+            if (rows.empty()
+                || middleOf(place) - middleOf(lines[rows.back()[0]].place) > heightOf(place) / 2)
+                rows.emplace_back();
+            rows.back().push_back(i);
+        }
+        for (Heads& row : rows)
+            std::ranges::sort(row, {}, [&](std::size_t i) { return lines[i].place.left; });
+        return rows;
+    }
+
+    // That of each box; none unless they tell those with the same words apart.
+    Heads findHeadsAbove(const std::vector<BoxWords*>& boxes, const std::vector<FixedRect>& places,
+        const std::vector<PageLine>& lines, const std::vector<Heads>& texts) const
+    {
+        std::set<std::pair<std::optional<std::size_t>, std::string>> different;
+        for (const BoxWords* const box : boxes)
+            different.emplace(box->question, words_[box->line]);
+        if (different.size() == boxes.size())
+            return {};
+        constexpr std::ptrdiff_t farthest = 3; // of such rows
+        auto row = std::ranges::find_if(texts,
+            [&](const Heads& one) { return lines[one[0]].place.bottom > middleOf(places[0]); });
+        for (std::ptrdiff_t i = 0; i < farthest && row != texts.end(); ++i, ++row) {
+            Heads heads;
+            std::set<std::pair<std::size_t, std::string>> apart;
+            for (const BoxWords* const box : boxes) {
+                const auto next = std::ranges::upper_bound(*row, lines[box->line].place.right, {},
+                    [&](std::size_t text) { return lines[text].place.left; });
+                if (next == row->begin())
+                    break;
+                heads.push_back(*std::prev(next));
+                apart.emplace(heads.back(), words_[box->line]);
+            }
+            if (apart.size() == boxes.size())
+                return heads;
+        }
+        return {};
     }
 
     // Texts and boxes by turns, up to a field or to what stands in another cell.

@@ -9,10 +9,11 @@
 
 namespace os {
 
-// A check box or radio button, the line that says what it is for, and the question before that.
+// A check box or radio button, the line that says what it is for, the question before that, and the
+// head of its column where others in its row have the same words, as "yes" for each of a family.
 struct BoxWords {
     std::size_t stop = 0, line = 0; // their places below
-    std::optional<std::size_t> question;
+    std::optional<std::size_t> question, head = {};
 };
 
 // For who goes from box to box and hears nothing else. In a row all boxes have their words on one

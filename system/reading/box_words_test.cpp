@@ -100,4 +100,41 @@ TEST(BoxWords, AreNoneOfTheLineAbove)
 }
 
 }
+
+TEST(BoxWords, TellWhoseTheyAreWhereARowSaysThemTwice)
+{
+    std::vector<PageLine> lines;
+    std::vector<std::string> words;
+    std::vector<TabStop> stops;
+    const auto placeAt = [](int left, int top, int width) {
+        return FixedRect{fixedFromInt(left), fixedFromInt(top), fixedFromInt(left + width),
+            fixedFromInt(top - 10)};
+    };
+    const auto add = [&](int left, int top, const std::string& text) {
+        lines.push_back({placeAt(left, top, 5 * static_cast<int>(text.size()))});
+        words.push_back(text);
+    };
+    add(100, 100, "Father");
+    add(200, 100, "Mother");
+    int top = 80;
+    for (const auto& [name, answers] :
+        std::initializer_list<std::pair<const char*, std::vector<std::string>>>{
+            {"Smokes", {"yes", "no", "yes", "no"}},
+            {"Works", {"here", "there", "north", "south"}}}) {
+        add(0, top, name);
+        for (int i = 0; i < 4; ++i) {
+            const int left = 100 + 100 * (i / 2) + 40 * (i % 2);
+            stops.push_back({stops.size(), TabStop::Kind::box, placeAt(left, top, 10)});
+            add(left + 14, top, answers[static_cast<std::size_t>(i)]);
+        }
+        top -= 16;
+    }
+    std::string all;
+    for (const BoxWords& box : findWordsOfBoxes(lines, words, stops))
+        all += (box.head ? words[*box.head] : "?") + ' ' + words[box.line] + '|';
+    EXPECT_EQ(all,
+        "Father yes|Father no|Mother yes|Mother no|"
+        "Father here|Father there|Mother north|Mother south|");
+}
+
 }

@@ -513,9 +513,9 @@ private:
             for (const std::size_t line : band)
                 if (columnOf(line, columns) + 1 == columns.size())
                     lines.push_back(&lines_[line]);
-        return std::ranges::none_of(lines,
-                   [](const PageLine* line) { return line->labelled.has_value(); })
-            && areNotes(lines, fields);
+        return std::ranges::none_of(lines, [](const PageLine* line) {
+            return line->labelled.has_value();
+        }) && areNotes(lines, fields);
     }
 
     // Some programs draw the words of boxes behind all others. A column of them alone is none where
@@ -838,7 +838,8 @@ bool areNotes(const std::vector<const PageLine*>& lines, const std::vector<Fixed
             && (lines[i]->beginsInSentence
                 || above->place.right + height / 3 + lines[i]->firstWord > right);
         const auto isLevel = [&](const FixedRect& field) {
-            return field.right < place.left && std::abs(middleOf(field) - middleOf(place)) < height / 2;
+            return field.right < place.left
+                && std::abs(middleOf(field) - middleOf(place)) < height / 2;
         };
         if (goesOn)
             continue;

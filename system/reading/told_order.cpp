@@ -638,7 +638,8 @@ bool OrderJudge::isTextBeside(const FixedRect& left, const FixedRect& right) con
         all.push_back(&line);
     }
     return goesOn
-        && !areNotes(all, {places_.begin() + static_cast<std::ptrdiff_t>(firstStop_), places_.end()});
+        && !areNotes(
+            all, {places_.begin() + static_cast<std::ptrdiff_t>(firstStop_), places_.end()});
 }
 
 // Whether each row of the right one has a box in the left one, by which it is chosen.

@@ -675,7 +675,8 @@ void nameBoxes(DescribedPage& page, const PageTexts& texts, const ReadPage& read
         // One that others have, too, says nothing alone, wherever the question stands.
         if (question.empty() && before.ends_with('?') && answers[answer] > 1)
             question = before;
-        names[box.stop] = joinQuestion(std::move(question), answer);
+        names[box.stop] = joinQuestion(
+            std::move(question), box.head ? joinQuestion(words[*box.head], answer) : answer);
     }
     for (const BoxHead& box : heads) {
         const FixedRect& place = page.stops[box.stop].place;
