@@ -4,6 +4,7 @@
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/values/host_memory.h"
+#include "pellumo/api/ascii.h"
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view.h"
 
@@ -42,15 +43,27 @@ DataFormat kindOfXML(std::string_view xml)
     return has(xml, "<?xfa ") ? formatXDP : formatXML;
 }
 
-// Not every program begins its XFDF with an XML declaration.
-DataFormat kindOfElement(std::string_view xml)
+// The root of XML without a declaration; empty behind other text, and for web pages.
+std::string_view findUndeclaredRoot(std::string_view text)
 {
+    constexpr std::string_view blanksAndMarks = " \t\r\n\xEF\xBB\xBF?"; // the last is one of UTF-16
+    const std::size_t start = text.find_first_not_of(blanksAndMarks);
+    if (start == text.npos || text[start] != '<')
+        return {};
+    std::string_view name = text.substr(start + 1);
+    name = name.substr(0, name.find_first_of(" \t\r\n/>"));
+    const char first = name.empty() ? '\0' : toASCIILower(name[0]);
+    const bool isName = (first >= 'a' && first <= 'z') || first == '_' || first & 0x80;
+    return isName && toASCIILower(name) != "html" ? name : std::string_view{};
+}
+
+DataFormat kindOfElement(std::string_view text)
+{
+    const std::string_view xml = fromFirst('<', text);
     if (xml.starts_with("<?xml "))
         return kindOfXML(xml);
-    constexpr std::string_view root = "<xfdf";
-    const bool isXFDF = xml.starts_with(root) && xml.size() > root.size()
-        && std::string_view{" \t\r\n>"}.find(xml[root.size()]) != xml.npos;
-    return isXFDF ? formatXFDF : formatUnknown;
+    const std::string_view root = findUndeclaredRoot(text);
+    return root.empty() ? formatUnknown : root == "xfdf" ? formatXFDF : kindOfXML(xml);
 }
 
 bool isLocal(FileSystem fileSystem)
@@ -79,12 +92,12 @@ DataFormat SniffDataKind(std::string_view bytes)
         return formatPDF;
     if (fromFirst('P', text).starts_with("PK\3\4"))
         return formatPackage;
-    if (const DataFormat kind = kindOfElement(fromFirst('<', text)); kind != formatUnknown)
+    if (const DataFormat kind = kindOfElement(text); kind != formatUnknown)
         return kind;
     // UTF-16 without a mark has its first zero in the first character.
     if (text.size() < 2 && !bytes.starts_with({"<\0", 2}))
         return formatUnknown;
-    return kindOfElement(fromFirst('<', narrow(bytes)));
+    return kindOfElement(narrow(bytes));
 }
 
 DataFormat SniffDataFile(const CAS::Path& path)

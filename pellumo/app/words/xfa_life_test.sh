@@ -346,6 +346,14 @@ form fixed "<field name='a' minH='20pt'><ui><textEdit multiLine='1'/></ui></fiel
 expect 0 '' "$work/fixed.pdf" type 'f[0].a[0]' "$(seq 1 70)" print "$work/paper.pdf"
 grep -q 'no room for the whole text.*: a (1 2 3' "$work/err" || fail 'nobody is told of the text that is cut'
 
+# So it is with one that ends before its last page does, but not with empty lines at the end.
+for kind in --needs-rendering --written --dynamic; do
+    form ends "<field name='a' w='80pt' h='40pt'><ui><textEdit multiLine='1'/></ui></field>
+        <field name='b' w='80pt' minH='20pt' maxH='900pt'><ui><textEdit multiLine='1'/></ui></field>" '' $kind
+    expect 0 '' "$work/ends.pdf" type 'f[0].a[0]' $'1\n\n\n\n\n' type 'f[0].b[0]' "$(seq 1 99)" print "$work/paper.pdf"
+    grep -q 'whole text of these fields: b (1 2 3' "$work/err" || fail "$kind: another text is said to be cut"
+done
+
 # An amount that lacks its end looks like another one.
 for kind in --needs-rendering --dynamic; do
     form narrow "$(for width in 14 30; do echo "<field name='w$width' w='${width}mm' h='7mm'><ui><numericEdit/></ui>

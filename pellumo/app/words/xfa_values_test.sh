@@ -30,6 +30,20 @@ for kind in --needs-rendering --dynamic; do
     holds "$work/again.pdf" 'f[0].yes[0]	checkbox	1' 'f[0].unnamed[0]	checkbox	0'
 done
 
+# In documents, a box can't be called "Off" or nothing while it is on. The data have what the form says.
+items() { printf '<items>'; printf '<text>%s</text>' "$@"; printf '</items>'; }
+for kind in --needs-rendering --written --dynamic; do
+    form odd "$(box off "$(items Off On)")$(box none "$(items '' no)")<exclGroup name='g' layout='tb'>$(box a "$(items Off)")
+        $(box b "$(items x)")$(box c "$(items '')")</exclGroup><field name='t' w='80pt' h='20pt'/>" '<none>no</none>' $kind
+    [ $kind = --dynamic ] && state=Off || state=On
+    expect 0 '' "$work/odd.pdf" press 'f[0].off[0]' press 'f[0].none[0]' press 'f[0].g[0]:x' press "f[0].g[0]:$state" save "$work/on.pdf"
+    expect 0 '' "$work/on.pdf" type 'f[0].t[0]' x save "$work/again.pdf" press 'f[0].off[0]' press 'f[0].none[0]' press 'f[0].g[0]:x' save "$work/off.pdf"
+    [ ! -s "$work/err" ] || fail "$kind: what the form has saved is another program's"
+    for file in again:Off::Off off:On:no:x; do
+        [ "$(data "$work/${file%%:*}.pdf" 'concat(//off, ":", //none, ":", //g)')" = "${file#*:}" ] || fail "$kind, ${file%%:*}: $(cat "$work/data.xml")"
+    done
+done
+
 # What they stand for may be of any kind.
 kinds=
 while read -r kind on off; do

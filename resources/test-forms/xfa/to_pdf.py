@@ -69,6 +69,7 @@ def pdf_name(value):
 
 
 def states(on):
+    on = "On" if on in ("", "Off") else on
     box = add("/Type /XObject /Subtype /Form /BBox [0 0 120 18]", b"0 0 18 18 re S")
     return f"/AS /Off /AP <</N <</{pdf_name(on)} {box} 0 R /Off {box} 0 R>> >>"
 

@@ -41,13 +41,14 @@
 
 namespace {
 
-// Null unless it is a box of the document whose form doesn't name its values: the box may call
-// being on something else than 1.
+// Null unless it is a box of the document that may call being on something else than the form does:
+// where that doesn't name its values, it is 1.
 CChkBxBasedWidget* findFreelyNamedBox(CPDField& field, XFAFieldImpl& formField)
 {
     auto* boxes = dynamic_cast<CChkBxBasedField*>(&field);
-    return boxes && formField.getItemCount() == 0 && formField.getOnValue() ? boxes->getButton(0)
-                                                                            : nullptr;
+    const auto on = boxes ? formField.getOnValue() : std::nullopt;
+    return on && (formField.getItemCount() == 0 || !CanNameXFABox(*on)) ? boxes->getButton(0)
+                                                                        : nullptr;
 }
 
 // While it lives, whoever listens for the document's fields hears nothing.
@@ -498,18 +499,19 @@ bool piFieldValueBridge::pushToGroup(const xqString& value, bool isTyped)
 {
     auto& group = static_cast<XFAFormExclGroupImpl&>(*node_);
     const XFANode pressed = findPressedMember();
-    if (XFAFieldImpl* member = AsXFAField(pressed); member && member->getOnValue() == value
-            ? group.isSelected(*member)
-            : group.getItemValue() == value)
+    XFAFieldImpl* const member = AsXFAField(pressed);
+    const auto on = member ? member->getOnValue() : std::nullopt;
+    const bool isPressed = on && (*on == value || !CanNameXFABox(*on));
+    if (isPressed ? group.isSelected(*member) : group.getItemValue() == value)
         return false;
     ListenersMuted muted;
     muted.add(node_);
-    for (const XFAField& member : group.getMembers()) {
-        muted.add(member);
+    for (const XFAField& each : group.getMembers()) {
+        muted.add(each);
         if (isTyped)
-            MarkXFAEntry(*member);
+            MarkXFAEntry(*each);
     }
-    if (XFAFieldImpl* member = AsXFAField(pressed); member && member->getOnValue() == value)
+    if (isPressed)
         group.select(*member);
     else
         group.setRawValue(value);

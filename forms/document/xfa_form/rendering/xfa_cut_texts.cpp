@@ -4,7 +4,6 @@
 #include "forms/document/xfa_form/mirror/value_list.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/document/xfa_output/toq/fields/shown_list.h"
-#include "forms/engine/text/unicode/char_properties.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/support/told_value.h"
 #include "forms/fields/tree/field_tree.h"
@@ -12,6 +11,7 @@
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/box/content_box.h"
+#include "forms/xfa/layout/box/last_line.h"
 #include "forms/xfa/layout/box/widgets/matrix_barcode_box.h"
 #include "forms/xfa/layout/pass/form_layout.h"
 #include "forms/xfa/template/content/numbers.h"
@@ -90,26 +90,29 @@ bool hasLaidOutText(XFANodeImpl& field, XFAFormLayout& layout)
     return laidOut && castObject<XFABoxModelContentImpl>(laidOut->getBoxModel().get());
 }
 
-bool isSpace(char32_t character)
+constexpr xqMeasurement barelySeen(MeasureUnit::point, 1000);
+
+// A text that goes on from page to page may have an end to that.
+bool isCutBelowPages(XFALayoutNodeImpl& field)
 {
-    const xqCharProps properties = GetCharProperties(character);
-    return character == 0xA0 || IsSpaceClass(properties)
-        || LineBreakClassOf(properties) == xqLineBreakClass::BK;
+    const XFALayoutNodeImpl* last = &field;
+    while (const XFALayoutNodeImpl* const next = last->getNextPiece())
+        last = next;
+    auto* const box = castObject<XFABoxModelContentImpl>(last->getBoxModel().get());
+    const auto [text, shown]
+        = box ? box->getShownLines() : std::pair<xqRef<XFAOMRADisplayImpl>, xqMeasureRect>();
+    const auto line = text && !shown.isEmpty()
+        ? FindLastXFALine(text->getDisplay(), box->getTextPositions()->end)
+        : std::nullopt;
+    return line && line->y1() - shown.y1() > barelySeen;
 }
 
 // Lines that begin below their room are left out.
-bool losesLastLine(xqTextDisplay& text, xqTextPosn last, const xqMeasureRect& room, bool isUpright)
+bool losesLastLine(
+    const xqTextDisplay& text, const xqTextPosn& end, const xqMeasureRect& room, bool isUpright)
 {
-    char32_t character = 0;
-    TextItemKind kind;
-    do
-        kind = last.prev(0, &character);
-    while (kind != TextItemKind::end && (kind != TextItemKind::text || isSpace(character)));
-    if (kind == TextItemKind::end)
-        return false;
-    xqMeasureRect place;
-    return !text.getCaretRect(last, place, false)
-        || place.y0() >= (isUpright ? room.getHeight() : room.getWidth());
+    const auto last = FindLastXFALine(text, end);
+    return last && last->y0() >= (isUpright ? room.getHeight() : room.getWidth());
 }
 
 bool losesLastLine(XFALayoutNodeImpl& draw)
@@ -159,8 +162,10 @@ bool IsXFATextCut(XFALayoutNodeImpl& field)
 {
     auto* const box = castObject<XFABoxModelContentImpl>(field.getBoxModel().get());
     XFANodeImpl* const widget = PeekXFAWidget(*field.getFormNode());
-    if (!box || box->isSplitPiece() || GetXFATag(widget) == XFATag::passwordEdit)
+    if (!box || GetXFATag(widget) == XFATag::passwordEdit)
         return false;
+    if (box->isSplitPiece())
+        return isCutBelowPages(field);
     if (hasMoreThanItsCells(*field.getFormNode()))
         return true;
     if (!box->isContentOverflowing()) {
@@ -168,15 +173,21 @@ bool IsXFATextCut(XFALayoutNodeImpl& field)
         xqTextDisplay* const text = onPage ? box->getTextDisplay() : nullptr;
         return text && text->getTextRect(false).getWidth() > *onPage;
     }
-    const xqMeasureRect text = box->getTextDisplay()->getTextRect(false);
     const xqMeasureRect room = box->getContentExtent();
-    box->dropText();
     const bool isUpright = box->getRotation() % 180 == 0;
-    constexpr xqMeasurement barelySeen(MeasureUnit::point, 1000);
     // A single line may be higher than its field, and all of its letters in there.
-    return GetXFATag(widget) == XFATag::textEdit && widget->getFlag(XFATag::multiLine)
-        ? text.getHeight() - (isUpright ? room.getHeight() : room.getWidth()) > barelySeen
-        : text.getWidth() - (isUpright ? room.getWidth() : room.getHeight()) > barelySeen;
+    const bool isMultiline
+        = GetXFATag(widget) == XFATag::textEdit && widget->getFlag(XFATag::multiLine);
+    const xqTextDisplay& text = *box->getTextDisplay();
+    const xqMeasureRect lines = text.getTextRect(false);
+    const auto last
+        = isMultiline ? FindLastXFALine(text, box->getTextPositions()->end) : std::nullopt;
+    box->dropText();
+    return isMultiline
+        ? last
+            && last->y1() - lines.y0() - (isUpright ? room.getHeight() : room.getWidth())
+                > barelySeen
+        : lines.getWidth() - (isUpright ? room.getWidth() : room.getHeight()) > barelySeen;
 }
 
 std::vector<XFAOwnValue> FindXFATextsCutByPages(piDocumentContext& form)

@@ -17,6 +17,7 @@
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/box/content_box.h"
+#include "forms/xfa/layout/box/last_line.h"
 #include "pellumo/api/pd_model.h"
 
 namespace {
@@ -202,7 +203,9 @@ private:
         }
         if (content->isSplitPiece())
             return FixedRect{};
-        return FixedRect{0, MeasurementToFixed(lines.y1()), MeasurementToFixed(lines.x1()), 0};
+        const auto last = FindLastXFALine(display, content->getTextPositions()->end);
+        return FixedRect{0, MeasurementToFixed(last ? last->y1() : lines.y0()),
+            MeasurementToFixed(lines.x1()), 0};
     }
 
     // A part of a text stands where the whole one has it.

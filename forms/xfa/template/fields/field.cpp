@@ -87,6 +87,8 @@ bool XFAFieldImpl::isOn()
     const auto onValue = getOnValue();
     if (!onValue)
         return !isNull();
+    if (onValue->isEmpty() && GetXFATag(getParent()) == XFATag::exclGroup)
+        return false; // or no other button could be chosen
     const xqString value = getItemValue();
     return value == *onValue || (!value.isEmpty() && getFormattedValue() == *onValue);
 }

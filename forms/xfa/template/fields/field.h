@@ -97,3 +97,10 @@ inline XFAFieldImpl* AsXFAField(const XFANode& node)
 {
     return castObject<XFAFieldImpl>(node.get());
 }
+
+// Whether the box of a document that shows a check button can be called as this is when it is on:
+// names aren't empty, and "Off" is what each is when it is off.
+inline bool CanNameXFABox(const xqString& onValue)
+{
+    return !onValue.isEmpty() && onValue != "Off"_xq;
+}

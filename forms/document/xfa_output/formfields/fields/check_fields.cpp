@@ -97,15 +97,16 @@ bool AFDriver::FieldWriter::writeCheckField()
     xqString on = formField.getOnValue().value_or(xqString());
     if (auto* const button = dynamic_cast<CChkBxBasedWidget*>(field->findWidget(annotation_))) {
         button->setStyleChar(mark);
-        if (!on.isEmpty())
-            button->setExportValue(NewFormStringFromXQString(on));
-        else
-            on = XQStringFromFormString(button->getExportValue()); // the form has no name for it
+        if (!CanNameXFABox(on)) // nor is it called as the form calls being off
+            on = formField.getOffValue() == "On"_xq ? "Yes"_xq : "On"_xq;
+        button->setExportValue(NewFormStringFromXQString(on));
     }
-    const xqString value = group ? driver_.scope_.chosen
-        : formField.isOn()       ? on
-                                 : formField.getOffValue().value_or(xqString());
-    field->setValueText(NewFormStringFromXQString(value));
+    const bool isOn = formField.isOn();
+    const xqString value = isOn ? on
+        : group                 ? driver_.scope_.chosen
+                                : formField.getOffValue().value_or(xqString());
+    if (isOn || !group || value != "Off"_xq) // which is another button's, and would put that out
+        field->setValueText(NewFormStringFromXQString(value));
     if (!drawWidget(*field))
         return false;
     field->refreshAppearanceStates();
