@@ -449,7 +449,13 @@ for kind in --written --needs-rendering; do
     [ "$(qpdf --qdf --object-streams=disable "$work/short.pdf" - | grep -aoE '\(page[0-9]+\)')" = '(page1)' ] || fail "$kind: another link is lost"
     expect 1 'is read-only' "$work/short.pdf" type 'f[0].who[0]' Eve
 
-    # What was entered on a page that they take out is written again, or named where the pages stay as they are.
+    # What was entered on a page that they take out is written again, or named where the pages stay as they are. A copy of a
+    # page is the form's, too, once it stands in its place.
+    for last in ' 0 R' ']'; do
+        sed "/ZRVK_FormPages/,/$last/s/[0-9]* 0 R/9999 0 R/" "$work/plain.pdf" >"$work/copied.pdf"
+        expect 0 '' "$work/copied.pdf" print "$work/paper.pdf"
+        [ "$(pdftotext "$work/paper.pdf" - | tr -d ' \n\f')" = "Ann$(seq -s '' 1 70)" ] || fail "$kind: a copied page hides a text"
+    done
     qpdf "$work/long.pdf" --pages . 2 -- "$work/second.pdf"
     expect 0 '' "$work/second.pdf" print "$work/paper.pdf"
     if [ $kind = --written ]; then

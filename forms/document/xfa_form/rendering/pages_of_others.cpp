@@ -34,6 +34,21 @@ bool hasFieldBelow(PDPage page, std::string_view root)
     return false;
 }
 
+// And the known ones, in their order.
+std::vector<CosObj> listPagesWithFields(
+    PDDoc document, const std::vector<CosObj>& known, std::string_view root)
+{
+    std::vector<CosObj> pages;
+    for (std::int32_t i = 0; i < PDModel.getPageCount(document); ++i) {
+        const HeldPage page = HeldPage::own(PDModel.acquirePage(document, i));
+        const CosObj dictionary = PDModel.getPageCosObj(page.get());
+        if (std::ranges::find(known, dictionary) != known.end()
+            || (!root.empty() && hasFieldBelow(page.get(), root)))
+            pages.push_back(dictionary);
+    }
+    return pages;
+}
+
 void takeEntries(CosObj page, CosObj former)
 {
     for (const Atom key :
@@ -155,9 +170,13 @@ std::string nameOfRoot(const piDocumentContext& form)
 void FindXFAPages(piDocumentContext& form, std::size_t laidOut)
 {
     const PDDoc document = form.getDocument();
-    if (HasNotedFormPages(document))
+    const auto noted = ReadNotedFormPages(document);
+    if (noted && noted->areAllThere)
         return;
     const DocFlagsGuard flags(document);
+    const std::string root = nameOfRoot(form);
+    if (noted) // others may be copies, which have its fields
+        return NoteFormPages(document, listPagesWithFields(document, noted->pages, root));
     std::vector<CosObj> pages = ListFormPages(document);
     const CosObj needsRendering
         = Cos.getDictEntry(Cos.getDocRoot(PDModel.getCosDoc(document)), "NeedsRendering"_atom);
@@ -167,7 +186,6 @@ void FindXFAPages(piDocumentContext& form, std::size_t laidOut)
     // shown there, either.
     const bool mayShowForm = !standsForForm && !laidOut;
     std::size_t count = standsForForm || !laidOut ? 1 : laidOut;
-    const std::string root = nameOfRoot(form);
     for (std::size_t i = pages.size(); i > (mayShowForm ? 0 : count); --i) {
         const HeldPage page
             = HeldPage::own(PDModel.acquirePage(document, static_cast<std::int32_t>(i) - 1));

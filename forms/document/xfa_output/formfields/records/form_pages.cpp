@@ -71,6 +71,8 @@ std::optional<NotedFormPages> ReadNotedFormPages(PDDoc document)
             noted.pages.push_back(page);
         else
             noted.areAllThere = false;
+    if (noted.pages.empty() && !noted.areAllThere) // who sorts pages may put copies in their places
+        return {};
     std::ranges::sort(noted.pages, {}, [](CosObj page) { return PDModel.pageFromCosObj(page); });
     return noted;
 }
