@@ -1,3 +1,4 @@
+#include "pellumo/api/layout_time.h"
 #include "pellumo/model/model.h"
 #include "pellumo/net/stand_ins/browser.h"
 #include "pellumo/script/script.h"
@@ -6,6 +7,7 @@
 #include "pellumo/view/records.h"
 #include "pellumo/view/undo.h"
 #include "pellumo/view/view.h"
+#include "system/work_limit.h"
 
 #include <algorithm>
 
@@ -171,6 +173,8 @@ ViewDoc openDocWindow(PDDoc document, HostText)
         return shown;
     }
     notify(interfaceNotifications(), InterfaceNotification::willShowDoc, document);
+    if (os::WorkLimit::isPresentOnePassed()) // by its form, which nobody goes on to read
+        raiseError(os::WorkLimit::isPresentTimeUp() ? errTakesTooLong : errOutOfMemory);
     catchError([&] { security::watchOpening(document); });
     auto record = std::make_unique<ViewDocRecord>();
     record->document = document;

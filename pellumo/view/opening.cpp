@@ -111,7 +111,13 @@ ViewDoc openDocWithParams(Path path, FileSystem fileSystem, HostText title, Open
     if (opened)
         for (const std::string& remark : security::remarksOnSignatures(opened))
             ui::showRemark(remark);
-    return openDocWindow(opened, title);
+    ViewDoc shown = nullptr;
+    if (const std::int32_t error = catchError([&] { shown = openDocWindow(opened, title); })) {
+        if (opened)
+            model::closeDoc(opened);
+        raiseError(error);
+    }
+    return shown;
 }
 
 ViewDoc openDocFromFile(Path path, FileSystem fileSystem, HostText title)

@@ -7,6 +7,7 @@
 #include "forms/document/formdata/signed_changes.h"
 #include "forms/document/pageview/documents/form_conversion.h"
 #include "forms/document/pageview/documents/named_copies.h"
+#include "forms/document/pageview/documents/readable_fields.h"
 #include "forms/document/pageview/drawing/missing_appearances.h"
 #include "forms/document/pageview/widget_texts.h"
 #include "forms/document/scripts/events/calculations.h"
@@ -31,11 +32,13 @@
 #include "pellumo/api/access.h"
 #include "pellumo/api/dig_sig_priv.h"
 #include "pellumo/api/notifications.h"
+#include "pellumo/api/packed_data.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view.h"
 #include "pellumo/api/pelu_view_user_interface.h"
 #include "pellumo/api/xfa.h"
+#include "system/work_limit.h"
 
 // In the order in which the host calls it.
 
@@ -74,6 +77,8 @@ void OnFormConversionRequest(PDDoc document, void* clientData)
     if (!document)
         return;
     const std::int32_t mode = *static_cast<const std::int32_t*>(clientData);
+    if (tryHost([&] { RequireReadableFields(document); }) == errDecodesTooLarge)
+        return os::WorkLimit{}.failOuter(); // by which the host closes it again
     if (const xqRef form{isSentAnswer(document) ? GetOrCreateDocumentContext(document) : nullptr})
         form->loading().keepsAnswers = true;
     XFA.convertDocumentForm(document, mode);

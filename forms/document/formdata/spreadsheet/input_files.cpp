@@ -15,6 +15,7 @@
 #include "forms/document/formdata/spreadsheet/xfa_data_totals.h"
 #include "forms/document/pageview/documents/documents.h"
 #include "forms/document/pageview/documents/named_copies.h"
+#include "forms/document/pageview/documents/readable_fields.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/fdf/field_data.h"
 #include "forms/document/xfa_form/fdf/xdp_data.h"
@@ -839,7 +840,7 @@ InputDocument::InputDocument(const CAS::Path& path)
         raiseHostError(errFile);
     inner_.reset(OpenEnvelopeForm(outer_.get()));
     NameCopiesApart(form(), /*isToRead=*/true);
-    RequireReadableLists(form());
+    RequireReadableFields(form());
 }
 
 void InputDocument::Close::operator()(PDDoc document) const

@@ -10,12 +10,9 @@
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/util/pdf/pdf_objects.h"
-#include "pellumo/api/packed_data.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
 #include "pellumo/api/pelu_view_user_interface.h"
-
-#include <unordered_set>
 
 namespace {
 
@@ -80,34 +77,6 @@ bool HasFieldsAnywhere(PDDoc document)
         hasFields = tree && tree->hasTerminalFields();
     });
     return hasFields;
-}
-
-void RequireReadableLists(PDDoc document)
-{
-    constexpr std::int64_t mostItems = 5'000'000;
-    std::int64_t count = 0;
-    struct Node {
-        CosObj field;
-        std::int64_t items; // of the list that it inherits
-    };
-    std::unordered_set<CosObj> seen;
-    std::vector<Node> waiting{{GetFormDict(PDModel.getCosDoc(document)), 0}};
-    while (!waiting.empty()) {
-        auto [field, items] = waiting.back();
-        waiting.pop_back();
-        if (!IsDict(field) || !seen.insert(field).second)
-            continue;
-        if (const CosObj list = Cos.getDictEntry(field, "Opt"_atom); IsArray(list))
-            items = Cos.getArrayLength(list);
-        count += items;
-        for (const Atom key : {"Fields"_atom, "Kids"_atom})
-            if (const CosObj kids = Cos.getDictEntry(field, key);
-                IsArray(kids) && seen.insert(kids).second)
-                for (const CosObj kid : GetArrayItems(kids))
-                    waiting.push_back({kid, items});
-    }
-    if (count > mostItems)
-        raiseHostError(errDecodesTooLarge);
 }
 
 bool AllSignaturesValid(PDDoc document)

@@ -15,9 +15,6 @@ inline constexpr std::int32_t errBadCollection = 3;
 bool DocumentHasFormFields(PDDoc document);
 // The same with fields that stand on a page alone, for which all pages are looked through once.
 bool HasFieldsAnywhere(PDDoc document);
-// Many fields may share one long list, and each is read with its own. Raises errDecodesTooLarge for
-// a form that unfolds to more items than any real one has.
-void RequireReadableLists(PDDoc document);
 bool AllSignaturesValid(PDDoc document); // also when there are none
 bool MayModifyDocForms(PDDoc document); // as its security says
 

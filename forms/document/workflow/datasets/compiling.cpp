@@ -9,6 +9,7 @@
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
 #include "forms/document/formdata/texts_outside_fields.h"
 #include "forms/document/pageview/documents/documents.h"
+#include "forms/document/pageview/documents/readable_fields.h"
 #include "forms/document/workflow/datasets/author_values.h"
 #include "forms/document/workflow/datasets/chosen_items.h"
 #include "forms/document/workflow/datasets/form_additions.h"
@@ -503,7 +504,7 @@ ReturnedTotals storeForm(DocFormState& form, PDDoc dataSet, const AddedResponse&
 bool IsOutOfProportion(PDDoc form, std::uint64_t size)
 {
     constexpr std::uint64_t always = 1'000'000, forEachByte = 20, most = 100'000'000;
-    RequireReadableLists(form);
+    RequireReadableFields(form);
     if (FileInfo file; size == 0 && GetPathOfDocument(form).getItemInfo(file))
         size = file.fileSize;
     std::uint64_t length = 0;
