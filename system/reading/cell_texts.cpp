@@ -5,6 +5,7 @@
 #include <cstddef>
 #include <functional>
 #include <limits>
+#include <numeric>
 
 namespace os {
 namespace {
@@ -37,13 +38,12 @@ void joinLinesOfCells(PageTexts& texts, const std::vector<TabStop>& stops)
         if (fields.empty())
             continue;
         std::vector<std::size_t> lines; // from the top
-        double width = 0, right = 0;
+        Fixed right = 0;
         for (std::size_t i = 0; i < texts.places.size(); ++i)
             if (const FixedRect& text = texts.places[i];
                 isBesideCell(text, cell) && text.left >= cell.left && text.right <= cell.right) {
                 lines.push_back(i);
-                width += double(text.right) - text.left;
-                right = std::max(right, double(text.right));
+                right = std::max(right, text.right);
             }
         std::ranges::stable_sort(
             lines, std::greater{}, [&](std::size_t i) { return middleOf(texts.places[i]); });
@@ -62,16 +62,81 @@ void joinLinesOfCells(PageTexts& texts, const std::vector<TabStop>& stops)
         };
         if (!std::ranges::all_of(lines, isInLine))
             continue;
-        const double middle = middleOf(fields.front()), height = heightOf(first),
-                     scale = (right - first.left) / std::max(width, 1.0);
-        double left = first.left;
-        for (const std::size_t i : lines) {
-            FixedRect& place = texts.places[i];
-            const double end = left + scale * (double(place.right) - place.left);
-            place = {static_cast<Fixed>(left), static_cast<Fixed>(middle + height / 2),
-                static_cast<Fixed>(end), static_cast<Fixed>(middle - height / 2)};
-            left = end;
+        const double middle = middleOf(fields.front()), height = heightOf(first);
+        putInLine(texts.places, lines,
+            {first.left, static_cast<Fixed>(middle + height / 2), right,
+                static_cast<Fixed>(middle - height / 2)});
+    }
+}
+
+void joinLinesOfHeads(PageTexts& texts, const std::vector<TabStop>& stops)
+{
+    struct Head {
+        std::vector<std::size_t> lines; // from the top
+        FixedRect place;
+    };
+    std::vector<std::size_t> fromTop(texts.places.size());
+    std::iota(fromTop.begin(), fromTop.end(), 0);
+    std::ranges::stable_sort(
+        fromTop, std::greater{}, [&](std::size_t i) { return middleOf(texts.places[i]); });
+    std::vector<Head> heads;
+    for (const std::size_t i : fromTop) {
+        const FixedRect& place = texts.places[i];
+        const double height = heightOf(place);
+        const bool isCaption = std::ranges::any_of(stops, [&](const TabStop& stop) {
+            return isBeside(place, stop.place)
+                || (isNear(place.left, stop.place.left, height)
+                    && isNear(place.bottom, stop.place.top, height));
+        });
+        const auto above = std::ranges::find_if(heads, [&](const Head& head) {
+            return !isCaption && isNear(head.place.bottom, place.top, height / 2)
+                && isNear(head.place.left, place.left, height / 4)
+                && isNear(heightOf(texts.places[head.lines[0]]), height, height / 10);
+        });
+        if (above == heads.end()) {
+            heads.push_back({{i}, place});
+            continue;
         }
+        above->lines.push_back(i);
+        above->place.right = std::max(above->place.right, place.right);
+        above->place.bottom = place.bottom;
+    }
+    // With the first caption of its block below it, and no field of its own
+    const auto isOfBlock = [&](const Head& head, Fixed bottom) {
+        const double height = heightOf(texts.places[head.lines[0]]);
+        const auto topBelow = [&](const FixedRect& place) {
+            return isNear(place.left, head.place.left, height)
+                    && place.top < head.place.bottom + height / 2
+                ? place.top
+                : std::numeric_limits<Fixed>::lowest();
+        };
+        Fixed caption = std::numeric_limits<Fixed>::lowest(), field = caption;
+        for (const FixedRect& text : texts.places)
+            caption = std::max(caption, topBelow(text));
+        bool hasStop = false;
+        for (const TabStop& stop : stops) {
+            field = std::max(field, topBelow(stop.place));
+            hasStop |= std::ranges::any_of(
+                head.lines, [&](std::size_t i) { return isBeside(texts.places[i], stop.place); });
+        }
+        return !hasStop && caption > field && double(bottom) - caption < 2 * height
+            && !texts.words[head.lines.back()].ends_with('.');
+    };
+    for (const Head& head : heads) {
+        if (head.lines.size() < 2 || head.lines.size() > 3 || !isOfBlock(head, head.place.bottom))
+            continue;
+        std::vector<const Head*> beside;
+        for (const Head& other : heads)
+            if (&other != &head && other.place.bottom < head.place.top
+                && other.place.top > head.place.bottom)
+                beside.push_back(&other);
+        if (beside.size() != 1 || beside[0]->lines.size() > head.lines.size()
+            || !isOfBlock(*beside[0], head.place.bottom))
+            continue;
+        const FixedRect last = texts.places[head.lines.back()];
+        for (const Head* const one : {&head, beside[0]})
+            putInLine(texts.places, one->lines,
+                {one->place.left, last.top, one->place.right, last.bottom});
     }
 }
 

@@ -243,7 +243,7 @@ private:
         for (const Entry& entry : column) {
             const Fixed start = placeOf(entry).left;
             const Fixed aside = right - stops_[entry.fields.back()].place.right;
-            putInLine(entry, start);
+            putTextsInLine(entry, start);
             for (const std::size_t field : entry.fields) {
                 stops_[field].place.left += aside;
                 stops_[field].place.right += aside;
@@ -252,31 +252,22 @@ private:
     }
 
     // The label is no longer than the longest of its lines, and ends with the price.
-    void putInLine(const Entry& entry, double start)
+    void putTextsInLine(const Entry& entry, Fixed start)
     {
-        const FixedRect& first = entry.label[0]->place;
-        double longest = 0, all = 0;
+        const FixedRect first = entry.label[0]->place;
+        std::vector<std::size_t> label;
+        Fixed longest = 0;
         for (const PageLine* const line : entry.label) {
-            const double width = double(line->place.right) - line->place.left;
-            longest = std::max(longest, width);
-            all += width;
+            longest = std::max(longest, line->place.right - line->place.left);
+            std::ranges::copy(line->texts, std::back_inserter(label));
         }
-        const auto put = [&](const PageLine& line, double scale) {
-            const double left = line.place.left;
-            const auto placeAt
-                = [&](Fixed x) { return static_cast<Fixed>(start + scale * (x - left)); };
-            for (const std::size_t text : line.texts) {
-                FixedRect& place = texts_.places[text];
-                place = {placeAt(place.left), first.top, placeAt(place.right), first.bottom};
-            }
-            start = placeAt(line.place.right);
+        const auto put = [&](const std::vector<std::size_t>& texts, Fixed width) {
+            putInLine(texts_.places, texts, {start, first.top, start + width, first.bottom});
+            start += width + static_cast<Fixed>(heightOf(first) / 4);
         };
-        for (const PageLine* const line : entry.label)
-            put(*line, longest / all);
-        for (const PageLine* const line : entry.price) {
-            start += heightOf(first) / 4;
-            put(*line, 1);
-        }
+        put(label, longest);
+        for (const PageLine* const line : entry.price)
+            put(line->texts, line->place.right - line->place.left);
     }
 
     PageTexts& texts_;

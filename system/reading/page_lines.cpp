@@ -824,6 +824,22 @@ std::vector<StopRow> findRows(const std::vector<TabStop>& stops)
     return rows;
 }
 
+void putInLine(
+    std::vector<FixedRect>& places, const std::vector<std::size_t>& texts, const FixedRect& line)
+{
+    double width = 0;
+    for (const std::size_t text : texts)
+        width += double(places[text].right) - places[text].left;
+    const double scale = (double(line.right) - line.left) / std::max(width, 1.0);
+    double left = line.left;
+    for (const std::size_t text : texts) {
+        FixedRect& place = places[text];
+        const double end = left + scale * (double(place.right) - place.left);
+        place = {static_cast<Fixed>(left), line.top, static_cast<Fixed>(end), line.bottom};
+        left = end;
+    }
+}
+
 bool areNotes(const std::vector<const PageLine*>& lines, const std::vector<FixedRect>& fields)
 {
     double right = std::numeric_limits<double>::lowest();

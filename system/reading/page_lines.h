@@ -85,6 +85,10 @@ struct PageLine {
     std::string words = {};
 };
 
+// Puts texts that stand below each other, in this order, into one line with this place.
+void putInLine(
+    std::vector<FixedRect>& places, const std::vector<std::size_t>& texts, const FixedRect& line);
+
 // Whether texts below each other, from the top, are notes on the fields before them, and not one
 // text beside these all.
 bool areNotes(const std::vector<const PageLine*>& lines, const std::vector<FixedRect>& fields);

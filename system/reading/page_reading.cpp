@@ -734,6 +734,7 @@ ReadPage readPage(const PageTexts& texts, std::vector<TabStop>& stops)
     gatherQuestions(joined, all);
     lowerCaptionsOfCells(joined, all);
     joinLinesOfCells(joined, all);
+    joinLinesOfHeads(joined, all);
     beginCaptionsInLine(joined, all);
     // A number in the margin is heard right before its text, wherever that is.
     std::vector<std::optional<std::size_t>> numbers(joined.places.size()); // of the texts

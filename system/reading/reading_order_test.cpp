@@ -214,6 +214,16 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
             {{"Surname        |Date and", "[1        ]    |Place of birth",
                  "               |[2               ]"},
                 "Surname [1        ] Date and Place of birth [2               ] "},
+            // The head of one block has two lines.
+            {{"Person to call    Father", "in an emergency", "Name  [1    ]     Name  [2    ]",
+                 "Phone [3    ]     Phone [4    ]"},
+                "Person to call in an emergency Name [1    ] Phone [3    ] Father Name [2    ] "
+                "Phone [4    ] "},
+            {{"Order", "                  Person to call", "Father            in an emergency",
+                 "Name              Street", "[1    ]           [2    ]", "Phone             Town",
+                 "[3    ]           [4    ]"},
+                "Order Father Name [1    ] Phone [3    ] Person to call in an emergency Street "
+                "[2    ] Town [4    ] "},
             // Two people who are asked the same, also where an answer has two lines
             {{"Tenant      Landlord", "Name        Name", "[1     ]    [2     ]",
                  "Address     Address", "[3     ]    [4     ]", "[5     ]    [6     ]",

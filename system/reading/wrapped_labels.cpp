@@ -7,6 +7,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <functional>
+#include <iterator>
 #include <limits>
 #include <map>
 #include <optional>
@@ -1030,23 +1031,18 @@ private:
 
     void straighten(const Label& label, const FixedRect& field)
     {
-        const double height = heightOf(label.front()->place);
-        const double middle
-            = heightOf(field) > 2.5 * height ? middleOf(label.front()->place) : middleOf(field);
-        double left = label.front()->place.left, right = 0, width = 0;
+        const FixedRect& first = label.front()->place;
+        const double height = heightOf(first);
+        const double middle = heightOf(field) > 2.5 * height ? middleOf(first) : middleOf(field);
+        Fixed right = first.right;
+        std::vector<std::size_t> texts;
         for (const PageLine* line : label) {
-            right = std::max(right, double(line->place.right));
-            width += double(line->place.right) - line->place.left;
+            right = std::max(right, line->place.right);
+            std::ranges::copy(line->texts, std::back_inserter(texts));
         }
-        const double scale = (right - left) / std::max(width, 1.0);
-        for (const PageLine* line : label)
-            for (const std::size_t text : line->texts) {
-                FixedRect& place = texts_.places[text];
-                const double end = left + scale * (double(place.right) - place.left);
-                place = {static_cast<Fixed>(left), static_cast<Fixed>(middle + height / 2),
-                    static_cast<Fixed>(end), static_cast<Fixed>(middle - height / 2)};
-                left = end;
-            }
+        putInLine(texts_.places, texts,
+            {first.left, static_cast<Fixed>(middle + height / 2), right,
+                static_cast<Fixed>(middle - height / 2)});
     }
 
     PageTexts& texts_;
