@@ -371,30 +371,12 @@ CAS::Text GetValueOfButton(CChkBxBasedField& field, const CAS::Text& text)
 
 CAS::Text GetValueOfItem(CChoiceBasedField& field, const CAS::Text& text)
 {
-    const std::vector<ChoiceOption> items = field.buildOptionList(FormString::utf16).options;
-    const FormString typed = FormString::fromText(text.handle());
-    const auto isValue
-        = [&](const ChoiceOption& item) { return item.key().compareChars(typed) == 0; };
-    const auto shown = std::ranges::find_if(
-        items, [&](const ChoiceOption& item) { return item.display.compareChars(typed) == 0; });
-    if (std::ranges::any_of(items, isValue))
-        return text;
-    if (shown != items.end())
-        return shown->key().toText();
-    const auto isAlike = [&](const ChoiceOption& item) {
-        return item.key().compareNoCase(typed) == 0 || item.display.compareNoCase(typed) == 0;
-    };
-    const auto alike = std::ranges::find_if(items, isAlike);
-    const bool isItem = !text.isEmpty() && !(field.getFlags() & flagEdit) && alike != items.end()
-        && std::none_of(std::next(alike), items.end(), isAlike);
-    return isItem ? alike->key().toText() : text;
+    return GetValuesOfItems(field, {text}).front();
 }
 
 std::vector<CAS::Text> GetValuesOfItems(
     CChoiceBasedField& field, const std::vector<CAS::Text>& texts)
 {
-    if (texts.size() == 1)
-        return {GetValueOfItem(field, texts.front())};
     const auto isBefore = [](const FormString& one, const FormString& other) {
         return one.compareChars(other) < 0;
     };

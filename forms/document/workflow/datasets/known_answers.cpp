@@ -21,6 +21,7 @@
 #include <chrono>
 #include <iterator>
 #include <map>
+#include <optional>
 #include <set>
 #include <sstream>
 
@@ -507,6 +508,14 @@ struct AnswerInTable {
     AnswerSender sender;
     std::pair<std::int32_t, double> place; // its time, and its row's among those of one time
     bool hasOtherFields = false; // than the table's own form
+    mutable std::optional<std::set<std::u16string>> fields; // once somebody has asked for them
+
+    const std::set<std::u16string>& getFields() const
+    {
+        if (!fields)
+            fields = listFields(row);
+        return *fields;
+    }
 };
 
 constexpr std::string_view ofOtherForm = "other";
@@ -518,7 +527,7 @@ bool areOfOneForm(const AnswerInTable& one, const AnswerInTable& other)
         return true;
     if (!one.row || !other.row)
         return false;
-    return areOfOneForm(listFields(one.row), listFields(other.row));
+    return areOfOneForm(one.getFields(), other.getFields());
 }
 
 AnswerInTable readTable(PDFileSpec row)
@@ -587,8 +596,9 @@ class LatestAnswers {
 public:
     explicit LatestAnswers(const std::vector<AnswerInTable>& answers)
     {
-        for (const auto& [row, sender, place, hasOtherFields] : answers)
-            if (!sender.name.empty() && !sender.address.empty()) {
+        for (const AnswerInTable& answer : answers)
+            if (const AnswerSender& sender = answer.sender;
+                !sender.name.empty() && !sender.address.empty()) {
                 names_[sender.address].insert(sender.name);
                 addresses_[sender.name].insert(sender.address);
             }
