@@ -894,4 +894,13 @@ done
 expect 0 '^3	' "$work/week_responses.pdf" rows
 ! grep -q '^4	' "$work/out" || fail "an answer is there twice: $(cat "$work/out")"
 
+# An answer to another form that has lost its scripts gets its totals from one that has them, also when it is corrected.
+expect 0 '' resources/letter.pdf draw Tx km 1 300,400 draw Tx due 1 300,350 script 'const due = getField("due"); due.readonly = true;
+    due.setAction("Calculate", "event.value = 3 * getField(\"km\").value")' save "$work/ride.pdf" type km 2 save "$work/whole.pdf"
+qpdf --qdf --object-streams=disable "$work/ride.pdf" - | LC_ALL=C sed 's,/AA <<,/XX <<,' >"$work/bare.pdf"
+expect 0 '' "$work/bare.pdf" type km 5 save "$work/lost.pdf"
+expect 0 '	5	15$' "$work/week_responses.pdf" menu 'Compile Returned Forms...' answer "$work/whole.pdf" click addf \
+    answer "$work/lost.pdf" click addf answer Yes click OK rows
+expect 0 '	7	21$' "$work/week_responses.pdf" cell "$(grep '	15$' "$work/out" | cut -f 1)" km 7 rows
+
 finish

@@ -89,6 +89,7 @@ public:
     // may have it still, or a file beside that. Null where none is found, and where several plain
     // ones would calculate different totals.
     BlankForm* findOther(PDDoc copy);
+    BlankForm* findPlain(PDDoc copy); // of these alone
     // The form of such a copy with its answers, until the next call. Null for any other answer.
     PDDoc openOther(PDDoc answer, bool isOfOtherForm);
 
@@ -103,7 +104,6 @@ private:
 
     BlankForm* findIn(const std::string& name, const CAS::Path& file, PDDoc copy);
     void listPlain();
-    BlankForm* findPlain(PDDoc copy);
 
     const PDDoc dataSet_;
     std::unique_ptr<BlankForm> own_;

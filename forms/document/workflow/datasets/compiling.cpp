@@ -363,8 +363,10 @@ ReturnedTotals calculateTotals(DocFormState& form, PDDoc copy, PDDoc dataSet, bo
         std::vector<XFAOwnValue> totals = ListTotalsOfLostXFA(copy);
         if (totals.empty() && lacksCalculations)
             totals = ListSentTotals(dataSet, copy);
-        BlankForm* const own
-            = totals.empty() || !uncertain.empty() ? nullptr : wholeForms.findOther(copy);
+        BlankForm* const own = !uncertain.empty() ? nullptr
+            : !totals.empty()                     ? wholeForms.findOther(copy)
+            : MayHaveLostCalculations(copy)       ? wholeForms.findPlain(copy)
+                                                  : nullptr;
         if (own)
             return CalculateTotalsIn(*own, copy);
         if (!totals.empty() || lacksCalculations)
@@ -628,16 +630,25 @@ void TellOtherTotals(PDDoc dataSet, PDDoc response)
 
 bool CorrectByForm(PDDoc dataSet, PDDoc response, const CAS::Text& name, const CAS::Text& typed)
 {
-    if (isOfOtherForm(dataSet, response)) {
-        const ReturnedTotals totals{.ofOtherForm = ListSentTotals(dataSet, response)};
-        if (!totals.ofOtherForm.empty())
-            ShowNoteText(nullptr, noteTotals(totals, GetFileName(GetPathOfDocument(response))));
+    const auto tell = [&](const ReturnedTotals& totals) {
+        if (const CAS::Text note = noteTotals(totals, GetFileName(GetPathOfDocument(response)));
+            !note.isEmpty())
+            ShowNoteText(nullptr, note);
+    };
+    WholeForms forms{dataSet};
+    BlankForm* const own
+        = isOfOtherForm(dataSet, response) ? forms.findOther(response) : &forms.getOwn();
+    if (!own) {
+        ReturnedTotals totals{.ofOtherForm = ListTotalsOfLostXFA(response)};
+        if (totals.ofOtherForm.empty())
+            totals.ofOtherForm = ListSentTotals(dataSet, response);
+        tell(totals);
         return true;
     }
-    BlankForm whole{dataSet};
+    BlankForm& whole = *own;
     ReturnedTotals totals{.ofAddedRows = whole.fillInAs(response)};
     if (!totals.ofAddedRows.empty()) {
-        ShowNoteText(nullptr, noteTotals(totals, GetFileName(GetPathOfDocument(response))));
+        tell(totals);
         return true;
     }
     const FieldAdaptor field = FindFieldAdaptor(whole.get(), name);

@@ -156,7 +156,8 @@ bool CalculatesByItself(PDDoc dataSet, PDDoc answer);
 void TellOtherTotals(PDDoc dataSet, PDDoc response);
 
 // A correction in the table, for a response that lacks its calculations: those of the data set's
-// own form change what follows from it. False when that form refuses the value.
+// form, or of its own where another answer has that still, change what follows from it. False when
+// that form refuses the value.
 bool CorrectByForm(PDDoc dataSet, PDDoc response, const CAS::Text& name, const CAS::Text& typed);
 // After a correction, for a signed answer with an XFA form: it keeps its own template, and maybe
 // some of its totals, and its row has those that the data set's form calculates.

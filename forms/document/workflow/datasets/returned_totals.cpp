@@ -227,6 +227,16 @@ bool LacksCalculationsOf(PDDoc whole, PDDoc answer)
     });
 }
 
+bool MayHaveLostCalculations(PDDoc answer)
+{
+    const std::vector<FieldAdaptor> fields = CollectDataObjects(answer);
+    return !HasXFAForm(answer) && std::ranges::none_of(fields, IsCalculatedText)
+        && std::ranges::any_of(fields, [](const FieldAdaptor& each) {
+               CPDField* const field = each.getPDField();
+               return field && field->getType() == "Tx"_atom && field->getFlags() & flagReadOnly;
+           });
+}
+
 void RemoveCalculations(PDDoc answer)
 {
     GetAllFields(answer, true)->forEachField(true, [](CPDField* field) {

@@ -51,6 +51,9 @@ bool CalculatesOtherwise(PDDoc whole, PDDoc answer);
 // Some viewers leave out what they don't know when they save: the scripts of a form, or its XFA
 // part. `whole` is the same form with its calculations.
 bool LacksCalculationsOf(PDDoc whole, PDDoc answer);
+// Whether it calculates nothing, and has texts that nobody could fill in: so its form may have
+// calculated them.
+bool MayHaveLostCalculations(PDDoc answer);
 // Scripts without the functions that they call would calculate wrong totals. Without its
 // calculations, an answer is like others that have lost theirs.
 void RemoveCalculations(PDDoc answer);

@@ -239,6 +239,7 @@ bool storeCellInResponse(PDDoc dataSet, PDFileSpec response, Atom column)
     const bool hasSameFields = HasSameFields(dataSet, form.get());
     // A signature may lock what the answer's own scripts would change.
     const bool isCalculatedHere = LacksCalculationsOf(dataSet, form.get())
+        || (HasOtherFields(response) && MayHaveLostCalculations(form.get()))
         || (hasSameFields && HasSignedField(form.get())
             && !CalculatesOtherwise(dataSet, form.get()));
     const bool isLocked = field.getPDField() && IsLockedBySignature(*field.getPDField());
