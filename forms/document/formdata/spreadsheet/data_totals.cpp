@@ -252,10 +252,12 @@ void CompleteDataRows(CollectedFiles& collected)
         tryHost([&] { readers = FindReaders({start, end}, forms); });
         tryHost([&] { own = FindCalculatingForms({start, end}, forms); });
         // A plain copy has the same fields as the XFA form that the data may name.
-        if (Likeness{start->form, ofXFAForms, true}.hasSameId) {
-            const auto isOther = [&](const DataForm* form) {
-                return !Likeness{start->form, form->files, true}.hasSameId;
-            };
+        const auto isNamed = [&](const std::vector<FormIdentity>& files) {
+            const Likeness likeness{start->form, files, true};
+            return likeness.hasSameId || (start->form.id.empty() && likeness.hasSameFile);
+        };
+        if (isNamed(ofXFAForms)) {
+            const auto isOther = [&](const DataForm* form) { return !isNamed(form->files); };
             std::erase_if(readers, isOther);
             std::erase_if(own, isOther);
             if (readers.empty() && own.empty()) {
