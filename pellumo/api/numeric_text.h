@@ -69,21 +69,26 @@ inline std::string amountIn(std::string_view text, char decimalSign)
     return amount;
 }
 
-// Whether people read another number there than the value is, however it was rounded.
+// Whether who has that decimal sign reads the number there, however it was rounded. Nothing where
+// he reads none.
+inline std::optional<bool> showsNumber(double number, std::string_view shown, char decimalSign)
+{
+    const double meant = std::abs(number) * (shown.find('%') == shown.npos ? 1 : 100);
+    const std::string amount = amountIn(shown, decimalSign);
+    const std::optional<double> read = readNumericText(amount);
+    const std::size_t point = amount.find('.');
+    const double decimals
+        = point == amount.npos ? 0 : static_cast<double>(amount.size() - point - 1);
+    return read ? std::optional{std::abs(std::abs(*read) - meant) <= 0.51 * std::pow(10, -decimals)}
+                : std::nullopt;
+}
+
+// Whether people read another number there than the value is.
 inline bool showsOtherNumber(std::string_view value, std::string_view shown)
 {
     const std::optional<double> number = readNumericText(value);
-    const double meant = std::abs(number.value_or(0)) * (shown.find('%') == shown.npos ? 1 : 100);
-    bool isNumber = false;
-    for (const char decimalSign : {'.', ','}) {
-        const std::string amount = amountIn(shown, decimalSign);
-        const std::optional<double> read = readNumericText(amount);
-        const std::size_t point = amount.find('.');
-        const double decimals
-            = point == amount.npos ? 0 : static_cast<double>(amount.size() - point - 1);
-        if (read && std::abs(std::abs(*read) - meant) <= 0.51 * std::pow(10, -decimals))
-            return false;
-        isNumber |= read.has_value();
-    }
-    return number && isNumber;
+    const auto withPoint = showsNumber(number.value_or(0), shown, '.'),
+               withComma = showsNumber(number.value_or(0), shown, ',');
+    return number && (withPoint || withComma) && !withPoint.value_or(false)
+        && !withComma.value_or(false);
 }

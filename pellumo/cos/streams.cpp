@@ -91,6 +91,14 @@ SharedBytes sharedBytes(CosObj stream)
     return content.isInFile ? stream->document->file->streamBytes(stream) : content.bytes;
 }
 
+std::string decodedBytes(CosObj stream)
+{
+    if (getObjectType(stream) != CosKind::stream)
+        return {};
+    std::string data = storedBytes(stream);
+    return decodeStreamData(stream, data) ? data : std::string{};
+}
+
 void makeDataLater(CosObj stream, std::function<std::string()> make)
 {
     Stream& content = requiredStream(stream);

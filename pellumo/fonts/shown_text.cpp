@@ -1,19 +1,13 @@
 #include "pellumo/fonts/shown_text.h"
 
-#include "pellumo/api/ascii.h"
 #include "pellumo/core/atoms.h"
-#include "pellumo/cos/filters.h"
 #include "pellumo/cos/lexer.h"
-#include "pellumo/cos/lookups.h"
 #include "pellumo/cos/objects.h"
 #include "pellumo/cos/stream_data.h"
-#include "pellumo/fonts/code_space.h"
-#include "pellumo/fonts/encodings.h"
-#include "pellumo/fonts/font_dictionary.h"
+#include "pellumo/fonts/text_decoder.h"
 #include "pellumo/model/page_tree.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/support/support.h"
-#include "pellumo/text/encodings.h"
 
 #include <algorithm>
 #include <array>
@@ -28,118 +22,6 @@ using cos::Token;
 using model::entryOf;
 
 constexpr char16_t unknown = 0xFFFD;
-constexpr std::int32_t bigEndian = 0;
-
-std::string contentOf(CosObj stream)
-{
-    if (cos::getObjectType(stream) != CosKind::stream)
-        return {};
-    std::string data = cos::storedBytes(stream);
-    return cos::decodeStreamData(stream, data) ? data : std::string{};
-}
-
-class TextDecoder {
-public:
-    explicit TextDecoder(CosObj font)
-    {
-        if (!model::isDictionary(font)) { // some programs forget to list it
-            glyphNames_.resize(256);
-            return;
-        }
-        const CosObj encoding = entryOf(font, "Encoding"_atom);
-        if (cos::hasName(font, "Subtype", "Type0")
-            && cos::getObjectType(encoding) == CosKind::name) {
-            const std::string_view name = atomName(cos::getNameAtom(encoding));
-            codeSpace_ = &CodeSpace::named(name);
-            isUnicode_ = name.starts_with("Uni");
-        } else {
-            glyphNames_ = glyphNamesOf(font);
-            isOfViewers_ = !isFontProgramEmbedded(font) && !cos::hasName(font, "Subtype", "Type3");
-        }
-        const CosObj toUnicode = entryOf(font, "ToUnicode"_atom);
-        isUnicode_ |= codeSpace_ && model::isNull(toUnicode) && numbersGlyphsByLetter(font);
-        readToUnicode(contentOf(toUnicode));
-    }
-
-    std::u16string decode(std::string_view bytes) const
-    {
-        if (isUnicode_)
-            return decodeUnicode(bytes, bigEndian);
-        std::u16string text;
-        while (!bytes.empty()) {
-            const std::string code{
-                bytes.substr(0, codeSpace_ ? codeSpace_->lengthOfCode(bytes) : 1)};
-            bytes.remove_prefix(code.size());
-            const char32_t named = codeSpace_ ? 0 : glyphCharacter(glyphNames_[code[0] & 0xFF]);
-            if (const auto found = textByCode_.find(code);
-                found != textByCode_.end() && !isOtherLetter(named, found->second))
-                text += found->second;
-            else
-                text += named && named <= 0xFFFF ? static_cast<char16_t>(named) : unknown;
-        }
-        return text;
-    }
-
-private:
-    // Every viewer draws a font of its own by the names of its letters, whatever the file has them
-    // mean. Those of an embedded one may be any.
-    bool isOtherLetter(char32_t named, std::u16string_view meant) const
-    {
-        return isOfViewers_ && isASCIILetterOrDigit(named) && meant.size() == 1
-            && isASCIILetterOrDigit(meant.front()) && named != meant.front();
-    }
-
-    // Some viewers write fonts that say nothing of letters. Who has a table from his codes to the
-    // glyphs was free to choose them: they are those of the letters.
-    static bool numbersGlyphsByLetter(CosObj font)
-    {
-        const CosObj glyphs = model::itemOf(entryOf(font, "DescendantFonts"_atom), 0);
-        return cos::hasName(font, "Encoding", "Identity-H")
-            && cos::getObjectType(entryOf(glyphs, "CIDToGIDMap"_atom)) == CosKind::stream;
-    }
-
-    void readToUnicode(const std::string& cmap)
-    {
-        cos::Lexer lexer{cmap};
-        for (Token token = lexer.next(); token.kind != Token::Kind::end; token = lexer.next())
-            if (token.isKeyword("beginbfchar"))
-                while ((token = lexer.next()).kind == Token::Kind::hexString)
-                    textByCode_[cos::decodeHexString(token.text)]
-                        = decodeUnicode(cos::decodeHexString(lexer.next().text), bigEndian);
-            else if (token.isKeyword("beginbfrange"))
-                while ((token = lexer.next()).kind == Token::Kind::hexString)
-                    readRange(lexer, cos::decodeHexString(token.text));
-    }
-
-    // Only the last byte of a code runs; so do the texts, unless there is one for each.
-    void readRange(cos::Lexer& lexer, std::string code)
-    {
-        const std::string last = cos::decodeHexString(lexer.next().text);
-        Token token = lexer.next();
-        const bool isList = token.kind == Token::Kind::arrayStart;
-        if (isList)
-            token = lexer.next();
-        std::u16string text = decodeUnicode(cos::decodeHexString(token.text), bigEndian);
-        while (!code.empty() && !text.empty() && token.kind == Token::Kind::hexString) {
-            textByCode_[code] = text;
-            if (code >= last || code.back() == '\xFF')
-                break;
-            ++code.back();
-            if (isList)
-                text = decodeUnicode(cos::decodeHexString((token = lexer.next()).text), bigEndian);
-            else
-                ++text.back();
-        }
-        while (isList && token.kind == Token::Kind::hexString)
-            token = lexer.next();
-    }
-
-    const CodeSpace* codeSpace_ = nullptr; // of a composite font
-    bool isUnicode_ = false;
-    bool isOfViewers_ = false;
-    std::vector<std::string_view> glyphNames_;
-    std::map<std::string, std::u16string> textByCode_;
-};
 
 // The last operands of a matrix, while content is read.
 class MatrixOperands {
@@ -267,7 +149,7 @@ void collectForm(CosObj form, const FixedMatrix& place, int depth, Reading& read
         || model::nameOf(entryOf(form, "Subtype"_atom)) == "Image"_atom
         || !reading.seen.insert(form).second)
         return;
-    const std::string content = contentOf(form);
+    const std::string content = cos::decodedBytes(form);
     reading.mostBytes -= std::min(reading.mostBytes, content.size());
     collect(content, entryOf(form, "Resources"_atom), model::rectOr(entryOf(form, "BBox"_atom), {}),
         place, depth, reading);
@@ -289,9 +171,9 @@ std::vector<ShownText> textsShownByPages(const std::vector<CosObj>& pages, std::
         if (reading.mostBytes == 0)
             break;
         const CosObj contents = entryOf(page, "Contents"_atom);
-        std::string content = contentOf(contents);
+        std::string content = cos::decodedBytes(contents);
         for (std::int32_t i = 0; i < model::lengthOf(contents); ++i)
-            content += contentOf(model::itemOf(contents, i)) + '\n';
+            content += cos::decodedBytes(model::itemOf(contents, i)) + '\n';
         reading.mostBytes -= std::min(reading.mostBytes, content.size());
         collect(content, model::inheritedEntry(page, "Resources"_atom), {}, {}, 0, reading);
     }

@@ -1,5 +1,6 @@
 #include "pellumo/security/drawn_words.h"
 
+#include "pellumo/api/ascii.h"
 #include "pellumo/api/form_flags.h"
 #include "pellumo/api/numeric_text.h"
 #include "pellumo/api/same_entry.h"
@@ -21,6 +22,8 @@
 
 #include <algorithm>
 #include <array>
+#include <optional>
+#include <regex>
 #include <set>
 #include <utility>
 #include <vector>
@@ -164,12 +167,18 @@ DrawnWords::DrawnWords(CosObj annotation, int mostLines)
 
 namespace {
 
-// What another program has drawn without the form's own format: 1222 for "EUR 1,222.00".
+// What another program has drawn without the form's own format: 1222 for "EUR 1,222.00". But
+// "12,500" is no 12.5 for most people.
 bool isFormattedFrom(const std::string& formatted, const std::string& plain)
 {
+    constexpr std::size_t digitsOfThousands = 3;
+    const std::size_t comma = formatted.rfind(',');
+    const bool mayBeThousands = plain.find('.') != plain.npos && comma != formatted.npos
+        && std::min(formatted.find_first_not_of("0123456789", comma + 1), formatted.size())
+            == comma + 1 + digitsOfThousands;
     return readNumericText(plain) && formatted.find_first_not_of("0123456789") != formatted.npos
         && (isSameValue(amountIn(formatted, '.'), plain)
-            || isSameValue(amountIn(formatted, ','), plain));
+            || (!mayBeThousands && isSameValue(amountIn(formatted, ','), plain)));
 }
 
 // Where a font doesn't tell which letter it has, it may be any.
@@ -251,6 +260,49 @@ HostText findOtherWords(CosObj widget, CosObj drawnAnew)
     return hostTextOf(script::toUTF8(words));
 }
 
+namespace {
+
+// "2027-03-05" and "5.3.2027". Where both have the year at the same end, their order counts.
+bool areSameDay(const std::string& one, const std::string& other)
+{
+    static const std::regex yearFirst{R"((\d{4})\D0?(\d{1,2})\D0?(\d{1,2}))"},
+        yearLast{R"(0?(\d{1,2})\D0?(\d{1,2})\D(\d{4}))"};
+    std::smatch first, last;
+    return std::regex_match(one, first, yearFirst) && std::regex_match(other, last, yearLast)
+        && first.str(1) == last.str(3)
+        && ((first.str(2) == last.str(1) && first.str(3) == last.str(2))
+            || (first.str(2) == last.str(2) && first.str(3) == last.str(1)));
+}
+
+bool isStruckOut(const std::string& text)
+{
+    return text.find("\u0336") != text.npos;
+}
+
+std::string digitsIn(std::string text)
+{
+    std::erase_if(text, [](char character) { return !isASCIIDigit(character); });
+    return text;
+}
+
+}
+
+bool showSameValue(const std::string& value, const std::string& one, const std::string& other)
+{
+    const std::optional<double> number = readNumericText(value);
+    const auto isShownBy = [&](const std::string& text, char decimalSign) {
+        // A telephone number is no amount.
+        return showsNumber(*number, text, decimalSign)
+            .value_or(!isStruckOut(text) && digitsIn(text) == digitsIn(value));
+    };
+    const auto areWith = [&](char decimalSign) {
+        return isShownBy(one, decimalSign) && isShownBy(other, decimalSign);
+    };
+    return number ? areWith('.') || areWith(',')
+                  : areSameDay(one, other) || areSameDay(other, one)
+            || isSameText(one, other, Capitals::areShown);
+}
+
 // Three digits behind its last sign may be thousands.
 bool isAmountOf(const std::string& shown, const std::string& value)
 {
@@ -282,6 +334,52 @@ bool DrawnWords::isSame(const DrawnWords& other) const
     return hasPicture == other.hasPicture
         && (isSameEntry(text, other.text) || isSameText(text, other.text)
             || isFormattedFrom(text, other.text) || isFormattedFrom(other.text, text));
+}
+
+namespace {
+
+// "5.März2027" has no other numbers than "2027-03-05", nor has "2:05PM" than "14:05:00".
+bool hasNumbersOf(const std::string& value, const std::string& text)
+{
+    constexpr int century = 100, noon = 12;
+    const auto numbersIn = [](const std::string& from) {
+        std::set<int> numbers;
+        static const std::regex digits{R"(\d{1,9})"};
+        for (std::sregex_iterator each{from.begin(), from.end(), digits}, end; each != end; ++each)
+            numbers.insert(std::stoi(each->str()));
+        return numbers;
+    };
+    std::set<int> known = numbersIn(value);
+    for (const int number : std::set{known})
+        known.insert({number % century, number % noon});
+    const std::set<int> numbers = numbersIn(text);
+    return !numbers.empty() && std::ranges::includes(known, numbers);
+}
+
+}
+
+bool DrawnWords::isTyped(const std::string& value) const
+{
+    static const std::regex dateOrTime{R"(\d{4}-\d\d-\d\d.*|\d\d:\d\d.*)"};
+    const std::string plain = withoutBlanks(script::fromUTF8(value.c_str()));
+    const auto lettersIn = [](std::string from) {
+        std::erase_if(from, [](unsigned char each) {
+            return each < 0x80 && !isASCIILetterOrDigit(static_cast<char>(each));
+        });
+        return from;
+    };
+    if (readNumericText(value))
+        return text.empty() ? isSameValue(value, "0") : showSameValue(value, plain, text);
+    return isSameText(lettersIn(text), lettersIn(plain), Capitals::areShown)
+        || (std::regex_match(value, dateOrTime) && !isStruckOut(text) && hasNumbersOf(value, text));
+}
+
+// A hint that goes is no news, nor is a value that is drawn at last as it is.
+bool DrawnWords::staysIn(const DrawnWords& later, const std::string& value) const
+{
+    return (isSame(later) || showSameValue(value, text, later.text)
+               || later.text == withoutBlanks(script::fromUTF8(value.c_str())))
+        && turn == later.turn && front.ends_with(later.front) && behind.starts_with(later.behind);
 }
 
 }

@@ -10,10 +10,11 @@
 #include "pellumo/model/page_tree.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/script/console.h"
+#include "pellumo/script/engine.h"
 #include "pellumo/security/field_locks.h"
 #include "pellumo/security/form_texts.h"
+#include "pellumo/security/legible_fields.h"
 #include "pellumo/security/present_value.h"
-#include "pellumo/security/readable_look.h"
 #include "pellumo/security/shown_look.h"
 #include "pellumo/security/todays_date.h"
 #include "pellumo/view/call_out.h"
@@ -23,14 +24,23 @@
 #include <chrono>
 #include <cmath>
 #include <functional>
+#include <set>
+#include <unordered_map>
+#include <utility>
 #include <vector>
 
 namespace pellumo::security {
 namespace {
 
-bool isSeen(CosObj widget)
+bool isOnScreen(CosObj widget)
 {
     return !(model::integerOr(model::entryOf(widget, "F"_atom), 0) & (annotHidden | annotNoView));
+}
+
+bool isPrinted(CosObj widget)
+{
+    const std::int32_t flags = model::integerOr(model::entryOf(widget, "F"_atom), 0);
+    return flags & annotPrint && !(flags & annotHidden);
 }
 
 CosObj calculationOf(CosObj field)
@@ -49,31 +59,39 @@ DrawnWords signIn(CosObj box)
     return sign;
 }
 
-// Beside its colours, which a form may change at any time.
-std::size_t arrangementOf(CosObj widget)
+std::size_t placementOf(CosObj widget)
 {
-    const auto numberIn = [&](const char* key, CosObj in) {
-        return model::integerOr(model::entryOf(in, internAtom(key)), 0);
-    };
     const FixedRect place = model::rectOr(model::entryOf(widget, "Rect"_atom), {});
-    const std::string_view style = model::bytesOf(model::inheritedEntry(widget, "DA"_atom));
-    const bool hasSymbols = style.find("/Za") != style.npos || style.find("/Sy") != style.npos;
     const std::int32_t parts[] = {place.left / fixedOne, place.top / fixedOne,
-        place.right / fixedOne, place.bottom / fixedOne, hasSymbols,
-        (model::integerOr(model::inheritedEntry(widget, "Ff"_atom), 0) & flagComb) != 0,
-        model::integerOr(model::inheritedEntry(widget, "MaxLen"_atom), 0),
-        numberIn("R", model::entryOf(widget, "MK"_atom)),
-        numberIn("W", model::entryOf(widget, "BS"_atom))};
-    std::size_t arrangement = 1;
+        place.right / fixedOne, place.bottom / fixedOne};
+    std::size_t all = 1;
     for (const std::int32_t part : parts)
-        arrangement = arrangement * 31 + std::hash<std::int32_t>{}(part);
-    return arrangement;
+        all = all * 31 + std::hash<std::int32_t>{}(part);
+    return all;
 }
 
-std::size_t arrangementOf(const FormText& text)
+std::size_t placementOf(const FormText& text)
 {
-    return (text.words * 31 + std::hash<long>{}(std::lround(text.place.left))) * 31
-        + std::hash<long>{}(std::lround(text.place.top));
+    return std::hash<long>{}(std::lround(text.left)) * 31
+        + std::hash<long>{}(std::lround(text.top));
+}
+
+// Without other fields that stand below it.
+std::vector<CosObj> ownWidgetsOf(CosObj field)
+{
+    std::vector<CosObj> widgets = widgetsOf(field);
+    std::erase_if(widgets, [&](CosObj widget) {
+        return widget != field && !model::isNull(model::entryOf(widget, "T"_atom));
+    });
+    return widgets;
+}
+
+void put(LegibleWords legible, DrawnWords& words)
+{
+    words.text = script::toUTF8(legible.text);
+    words.front = script::toUTF8(legible.front);
+    words.behind = script::toUTF8(legible.behind);
+    words.turn = legible.turn;
 }
 
 }
@@ -85,8 +103,8 @@ FieldValues::Field FieldValues::read(CPDField* field, ShownLooks& looks, bool is
     const std::vector<CosObj> widgets = widgetsOf(dictionary);
     Field read{.dictionary = dictionary,
         .value = Forms.getFieldValue(field),
-        .isShown = std::ranges::any_of(widgets, isSeen),
-        .isReadable = std::ranges::any_of(widgets, isReadableOnPaper),
+        .isShown = std::ranges::any_of(widgets, isOnScreen),
+        .isPrinted = std::ranges::any_of(widgets, isPrinted),
         .secret = Forms.getFieldFlags(field, ownFlags) & flagPassword ? "password" : nullptr,
         .isResult = model::isDictionary(calculationOf(dictionary)),
         .isReadOnly = (Forms.getFieldFlags(field, ownFlags) & flagReadOnly) != 0,
@@ -98,9 +116,7 @@ FieldValues::Field FieldValues::read(CPDField* field, ShownLooks& looks, bool is
         read.item = shownText(dictionary, read.value);
     const bool isButton = model::nameOf(model::inheritedEntry(dictionary, "FT"_atom)) == "Btn"_atom;
     read.isPushButton = isButton && Forms.getFieldFlags(field, ownFlags) & flagPushbutton;
-    for (const CosObj widget : widgets) {
-        if (widget != dictionary && !model::isNull(model::entryOf(widget, "T"_atom)))
-            continue;
+    for (const CosObj widget : ownWidgetsOf(dictionary)) {
         // The fields of an XFA form move as the texts before them grow.
         const CosObj drawing = drawingOf(widget);
         read.look = read.look * 31
@@ -109,7 +125,7 @@ FieldValues::Field FieldValues::read(CPDField* field, ShownLooks& looks, bool is
                                                               : 0);
         read.design = read.design * 31 + looks.ofDesign(widget);
         if (!isXFA)
-            read.arrangement = read.arrangement * 31 + arrangementOf(widget);
+            read.place = read.place * 31 + placementOf(widget);
         read.words.push_back(isButton && !read.isPushButton ? signIn(widget) : DrawnWords{widget});
         read.isDrawn &= isDrawn(widget);
     }
@@ -155,21 +171,62 @@ FieldValues::Fields FieldValues::read(PDDoc document)
                 fields.insert({text.name,
                     {.text = std::move(text.text),
                         .look = text.look,
-                        .arrangement = text.isFixed ? 0 : arrangementOf(text),
+                        .place = text.isFixed ? 0 : placementOf(text),
                         .isShown = isShown,
-                        .isReadable = isShown && !text.isFaint,
+                        .isPrinted = isShown,
                         .secret = text.secret,
                         .isFixed = text.isFixed,
-                        .place = text.place}});
+                        .isTyped = text.isTyped}});
             if (const auto own = fields.find(text.name); own != fields.end()) {
                 own->second.isShown |= text.isQuoted;
                 own->second.design = text.look;
                 own->second.isResult = text.isResult;
                 own->second.hasNoData = text.hasNoData;
+                if (own->second.dictionary) {
+                    own->second.data = std::move(text.text);
+                    own->second.place = placementOf(text);
+                }
             }
         }
     });
+    bool isRead = false;
+    if (!time.isUp())
+        view::callOut([&] {
+            readLegibleWords(document, fields, isLive);
+            isRead = !time.isUp();
+        });
+    if (!isRead) // a part of them would seem to have changed
+        for (auto& [name, field] : fields)
+            field.words.clear();
     return fields;
+}
+
+void FieldValues::readLegibleWords(PDDoc document, Fields& fields, bool isLive)
+{
+    const LegibleFields legible{document};
+    if (isLive) {
+        const auto isEntry = [&](const std::string& path) {
+            const auto field = fields.find(path);
+            return field != fields.end() && field->second.isShown && !field->second.text.empty();
+        };
+        for (auto& [path, places] : legible.readLive(isEntry, LegibleFields::Medium::paper))
+            for (LegibleWords& words : places)
+                put(std::move(words), fields[path].words.emplace_back());
+        return;
+    }
+    std::unordered_map<CosObj, DrawnWords*> all;
+    for (auto& [name, field] : fields)
+        if (field.dictionary && !field.words.empty() && !field.text.empty())
+            for (std::size_t i = 0; const CosObj widget : ownWidgetsOf(field.dictionary))
+                all.emplace(widget, &field.words[i++]);
+    for (std::int32_t i = 0; i < model::getPageCount(document); ++i) {
+        const PDPage page = model::acquirePage(document, i);
+        for (auto& [widget, words] :
+            legible.readWidgets(model::getPageCosObj(page), LegibleFields::Medium::any))
+            if (const auto found = all.find(widget); found != all.end())
+                put(std::move(words), *found->second);
+        model::releasePage(page);
+    }
 }
 
 // Those of an XFA form are written anew when it is saved, from the texts that are compared.
@@ -194,44 +251,67 @@ FieldValues::FieldValues(PDDoc document)
 {
 }
 
-// A field that was made, shown, moved or coloured meanwhile may lie on what another one says.
-void FieldValues::addCovered(const FieldValues& later, std::map<std::string, Change>& changes) const
+bool FieldValues::Field::holdsTheSame(const Field& later) const
 {
-    std::map<CosObj, std::vector<CosObj>> coversOnPage;
-    std::map<std::size_t, std::vector<FormPlace>> coversInContainer; // of a live form
-    for (const auto& [name, now] : later.fields_) {
-        const auto before = fields_.find(name);
-        if (!now.isShown
-            || (before != fields_.end() && before->second.isShown
-                && before->second.design == now.design))
-            continue;
-        if (!now.dictionary)
-            coversInContainer[now.place.container].push_back(now.place);
-        else
-            for (const CosObj widget : widgetsOf(now.dictionary))
-                coversOnPage[model::entryOf(widget, "P"_atom)].push_back(widget);
-    }
-    const auto isCovered = [&](const Field& field) {
-        if (!field.dictionary)
-            return std::ranges::any_of(coversInContainer[field.place.container],
-                [&](const FormPlace& cover) { return field.place.isBelow(cover); });
-        const std::vector<CosObj> widgets = widgetsOf(field.dictionary);
-        return std::ranges::any_of(widgets, [&](CosObj widget) {
-            return std::ranges::any_of(
-                coversOnPage[model::entryOf(widget, "P"_atom)], [&](CosObj cover) {
-                    return std::ranges::find(widgets, cover) == widgets.end()
-                        && isBelow(widget, cover);
-                });
+    return text == later.text || (data == later.data && showSameValue(data, text, later.text));
+}
+
+bool FieldValues::Field::staysLegible(const Field& later, Gaps gaps) const
+{
+    const std::string& value = data.empty() ? text : data;
+    const auto staysIn = [&](const DrawnWords& one, const DrawnWords& other) {
+        return (gaps == Gaps::mayBeFilled && one.isEmpty()) || one.staysIn(other, value);
+    };
+    // Nobody draws a live form that isn't open. Its scripts may have changed its design since.
+    if (isTyped && words.empty() && design != later.design)
+        return std::ranges::all_of(
+            later.words, [&](const DrawnWords& drawn) { return drawn.isTyped(text); });
+    // Some programs leave the drawing to those who show the form.
+    return !isDrawn || words.size() != later.words.size()
+        || std::ranges::equal(words, later.words, staysIn);
+}
+
+// Of a field that looks as before itself.
+static std::string describeSurroundings(
+    const std::vector<DrawnWords>& before, const std::vector<DrawnWords>& now)
+{
+    const auto read = [](const std::vector<DrawnWords>& all) {
+        std::string text;
+        for (const DrawnWords& words : all)
+            text += (text.empty() ? "" : " ") + words.front + words.text + words.behind;
+        return text;
+    };
+    const std::string text = read(now);
+    return text.empty()        ? " is covered now"
+        : text == read(before) ? " looks different now"
+                               : " reads \"" + escapeDirectionMarks(text) + "\" now";
+}
+
+// Nobody has drawn a live form before it was open: what is new there may stand beside an entry.
+void FieldValues::addBeside(const FieldValues& later, std::map<std::string, Change>& changes) const
+{
+    std::set<std::string> added;
+    for (const auto& [name, change] : changes)
+        if (change.now.isShown && (!change.before.isShown || change.before.text != change.now.text))
+            added.insert(withoutBlanks(script::fromUTF8(change.now.text.c_str())));
+    added.erase("");
+    const auto isNew = [&](const DrawnWords& words) {
+        return std::ranges::any_of(added, [&](const std::string& text) {
+            return words.front.ends_with(text) || words.behind.starts_with(text);
         });
     };
-    for (const auto& [name, before] : fields_) {
-        const auto now = later.fields_.find(name);
-        if (before.text.empty() || now == later.fields_.end() || !isCovered(now->second))
+    for (const auto& [name, now] : added.empty() ? Fields{} : later.fields_) {
+        const auto found = fields_.find(name);
+        if (found == fields_.end() || !found->second.words.empty()
+            || std::ranges::none_of(now.words, isNew))
             continue;
-        Field covered = now->second;
-        covered.isReadable = false;
-        changes.try_emplace(name,
-            Change{'"' + escapeDirectionMarks(name) + "\" is covered now\n", before, covered});
+        Field before = found->second;
+        before.words = now.words;
+        for (DrawnWords& words : before.words)
+            words.front = words.behind = "";
+        const std::string line = '"' + escapeDirectionMarks(name) + '"'
+            + describeSurroundings(before.words, now.words) + '\n';
+        changes.try_emplace(name, Change{line, std::move(before), now});
     }
 }
 
@@ -240,22 +320,15 @@ std::map<std::string, FieldValues::Change> FieldValues::changesUntil(
 {
     std::map<std::string, Change> changes;
     const auto compare = [&](const std::string& name, const Field& before, const Field& now) {
-        const bool hasOtherText = now.text != before.text;
+        const bool hasOtherText = !before.holdsTheSame(now);
         const bool hasOtherItem = !hasOtherText && now.item != before.item;
         const bool isNewSecret = !hasOtherText && !now.text.empty() && now.secret && !before.secret;
         const bool saysOther = hasOtherText || hasOtherItem || isNewSecret;
         const bool isSame = !saysOther && now.isShown == before.isShown;
         // What another program has drawn looks a little different once it is drawn again.
-        const auto saysTheSame = [&] {
-            return !now.words.empty()
-                && std::ranges::equal(
-                    now.words, before.words, [](const DrawnWords& one, const DrawnWords& other) {
-                        return one.isSame(other);
-                    });
-        };
-        const bool isSameLook = now.look == before.look
-            || (now.design == before.design && now.arrangement == before.arrangement
-                && (!before.isDrawn || saysTheSame()));
+        const bool isLikeBefore = now.isPrinted == before.isPrinted && now.place == before.place
+            && (now.look == before.look || now.design == before.design);
+        const bool isSameLook = isLikeBefore && before.staysLegible(now);
         if (isSame && (isSameLook || (now.dictionary && now.dictionary == signedField)))
             return;
         std::string line = '"' + escapeDirectionMarks(name) + '"';
@@ -270,7 +343,9 @@ std::map<std::string, FieldValues::Change> FieldValues::changesUntil(
         else if (isNewSecret)
             line += std::string{" is a "} + now.secret + " now, which no file gets";
         if (isSame)
-            line += " looks different now";
+            line += isLikeBefore && now.look == before.look
+                ? describeSurroundings(before.words, now.words)
+                : " looks different now";
         if (now.isShown != before.isShown)
             line += std::string{saysOther ? ", and" : ""}
                 + (now.isShown ? " is shown now" : " is hidden now");
@@ -281,7 +356,7 @@ std::map<std::string, FieldValues::Change> FieldValues::changesUntil(
     for (const auto& [name, before] : fields_)
         if (!later.fields_.contains(name))
             compare(name, before, {});
-    addCovered(later, changes);
+    addBeside(later, changes);
     for (std::size_t i = 0; i < std::max(later.pages_.size(), pages_.size()); ++i)
         if (i >= later.pages_.size() || i >= pages_.size() || later.pages_[i] != pages_[i]) {
             const std::string name = "page " + std::to_string(i + 1);
@@ -305,16 +380,6 @@ bool FieldValues::Change::saysTodaysDateAlone() const
 
 namespace {
 
-// The form's format may make anything of a value.
-bool saysOtherWords(const FieldValues::Field& before, const FieldValues::Field& now)
-{
-    const auto isOther = [](const DrawnWords& one, const DrawnWords& other) {
-        return !one.isEmpty() && !one.isSame(other);
-    };
-    return before.isDrawn && before.words.size() == now.words.size()
-        && !std::ranges::equal(before.words, now.words, std::not_fn(isOther));
-}
-
 // Whether it says on each page now what one of them has said before, or where nothing stood.
 // Viewers draw what is typed on one page, and leave the old text on the others; some programs draw
 // nothing.
@@ -323,17 +388,15 @@ bool isOnlyCompleted(const FieldValues::Change& change)
     const auto& [line, before, now, isOfPage] = change;
     const auto saysItEverywhere = [&](const DrawnWords& words) {
         return !words.isEmpty()
-            && std::ranges::all_of(
-                change.now.words, [&](const DrawnWords& other) { return other.isSame(words); });
+            && std::ranges::all_of(change.now.words,
+                [&](const DrawnWords& other) { return words.staysIn(other, change.before.text); });
     };
-    const auto isSameOrNew = [](const DrawnWords& one, const DrawnWords& other) {
-        return one.isEmpty() || one.isSame(other);
-    };
+
     return before.text == now.text && before.item == now.item && before.isShown == now.isShown
         && before.design == now.design && !before.isPushButton && !now.secret
         && !before.text.empty()
         && (std::ranges::any_of(before.words, saysItEverywhere)
-            || std::ranges::equal(before.words, now.words, isSameOrNew));
+            || before.staysLegible(now, FieldValues::Field::Gaps::mayBeFilled));
 }
 
 }
@@ -342,16 +405,14 @@ bool FieldValues::Change::replacesEntry() const
 {
     if (before.text.empty() || before.isResult)
         return false;
-    if (before.text != now.text)
+    if (!before.holdsTheSame(now))
         return !saysTodaysDateAlone();
     const bool isHidden = !before.isFixed && before.text != "Off"
-        && ((before.isShown && !now.isShown) || (before.isReadable && !now.isReadable));
-    const bool isArrangedAnew = before.isShown && now.isShown && before.text != "Off"
-        && before.arrangement != now.arrangement;
-    return isHidden || isArrangedAnew || saysOtherWords(before, now) || before.item != now.item
-        || (now.secret && !before.secret)
-        || (std::ranges::any_of(now.words, &DrawnWords::isPale)
-            && std::ranges::none_of(before.words, &DrawnWords::isPale));
+        && ((before.isShown && !now.isShown) || (before.isPrinted && !now.isPrinted));
+    const bool isElsewhere
+        = before.isShown && now.isShown && before.text != "Off" && before.place != now.place;
+    return isHidden || isElsewhere || !before.staysLegible(now, Field::Gaps::mayBeFilled)
+        || before.item != now.item || (now.secret && !before.secret);
 }
 
 std::string FieldValues::describeChanges(CosObj signedField) const
@@ -383,6 +444,18 @@ std::string FieldValues::describeReplacedInFile() const
             lines += line;
     }
     return lines;
+}
+
+bool FieldValues::mayReadOtherwise() const
+{
+    return std::ranges::any_of(fields_, [](const auto& each) {
+        const Field& field = each.second;
+        return field.isShown && !field.isFixed && !field.isResult && !field.text.empty()
+            && std::ranges::any_of(field.words, [&](const DrawnWords& words) {
+                   return (field.isTyped && !words.isTyped(field.text)) || !words.front.empty()
+                       || !words.behind.empty();
+               });
+    });
 }
 
 bool FieldValues::putBack() const

@@ -24,21 +24,26 @@ public:
         CosObj dictionary = nullptr, value = nullptr;
         std::string text;
         std::string item; // what a list has for its code
+        std::string data; // of an XFA form whose fields have that in its format
         std::size_t look = 0, design = 0;
-        // Where it stands, and how its letters do; of a live form, the format of its value.
-        std::size_t arrangement = 0;
-        std::vector<DrawnWords> words; // "x" for any tick
+        std::size_t place = 0;
+        std::vector<DrawnWords> words; // as people read them on its pages; "x" for any tick
         bool isDrawn = true; // many programs leave that to those who show the form
         bool isShown = false;
-        bool isReadable = false; // on paper; false for what is no field
+        bool isPrinted = false;
         bool isPushButton = false;
         const char* secret = nullptr; // what it has in place of a text that can be told
         bool isFixed = false; // no field, but a text of an XFA form
+        bool isTyped = false; // in a live form
         bool isResult = false; // of a calculation
         bool isReadOnly = false;
         bool isBarcode = false; // which only says what others do
         bool hasNoData = false; // in an XFA form, which has no other place for its value
-        FormPlace place{}; // in a live form
+
+        bool holdsTheSame(const Field& later) const; // in whatever format
+        // And reads the same, but for what may be drawn at last.
+        enum class Gaps : bool { stay, mayBeFilled };
+        bool staysLegible(const Field& later, Gaps gaps = Gaps::stay) const;
     };
     struct Change {
         std::string line; // with the name of the field, or the page
@@ -59,13 +64,16 @@ public:
     // The same but for new passwords, of which the plug-in tells whenever it saves.
     std::string describeReplacedInFile() const;
     bool putBack() const; // false when all was so already
+    // Whether any entry is drawn otherwise than anybody would write its value, or beside others.
+    bool mayReadOtherwise() const;
 
 private:
     using Fields = std::map<std::string, Field>;
     static Fields read(PDDoc document);
     static Field read(CPDField* field, ShownLooks& looks, bool isXFA);
 
-    void addCovered(const FieldValues& later, std::map<std::string, Change>& changes) const;
+    static void readLegibleWords(PDDoc document, Fields& fields, bool isLive);
+    void addBeside(const FieldValues& later, std::map<std::string, Change>& changes) const;
     static std::vector<std::size_t> readPages(PDDoc document); // none of an XFA form
 
     PDDoc document_;

@@ -11,6 +11,7 @@
 #include <map>
 #include <memory>
 #include <set>
+#include <sstream>
 #include <string_view>
 
 namespace pellumo::security {
@@ -103,9 +104,9 @@ private:
         bool isOfWords = false;
         bool hasNoData = false;
         std::size_t place = 0; // by its attributes, and those of what it stands in
-        FormPlace corner; // of what stands in it
+        double left = 0, top = 0; // of what stands in it
         bool isFlowing = false; // the layout finds the places there
-        bool isForPaper = false;
+        bool isForScreen = false;
     };
 
     void addText(std::string_view text)
@@ -130,11 +131,8 @@ private:
         std::string name, id, presence = "visible", size, color;
         bool hasNoData = parent.hasNoData || tag == "pageSet", isFlat = false;
         std::size_t place = parent.place;
-        FormPlace corner = parent.corner;
-        bool isFlowing = false, isForPaper = parent.isForPaper;
-        if (parent.isFlowing || corner.container == 0)
-            corner = {.container = ++lastContainer_};
-        corner.width = corner.height = 0;
+        double left = parent.isFlowing ? 0 : parent.left, top = parent.isFlowing ? 0 : parent.top;
+        bool isFlowing = false, isForScreen = parent.isForScreen;
         const bool isOfText = parent.isOfText || tag == "font" || tag == "para" || tag == "margin";
         for (; *attributes; attributes += 2) {
             const std::string_view key = attributes[0];
@@ -154,15 +152,11 @@ private:
                 && !parent.isOfData)
                 quoted_.insert(lastNameIn(attributes[1]));
             if (!parent.isFlowing && isObject(tag) && (key == "x" || key == "y"))
-                (key == "x" ? corner.left : corner.top) += pointsIn(attributes[1]);
-            else if (key == "w" || key == "minW")
-                corner.width = std::max(corner.width, pointsIn(attributes[1]));
-            else if (key == "h" || key == "minH")
-                corner.height = std::max(corner.height, pointsIn(attributes[1]));
+                (key == "x" ? left : top) += pointsIn(attributes[1]);
             else if (key == "layout")
                 isFlowing = attributes[1] != std::string_view{"position"};
             else if (key == "relevant")
-                isForPaper |= attributes[1] == std::string_view{"+print"};
+                isForScreen |= attributes[1] == std::string_view{"-print"};
             if (tag == "bind" && key == "match" && attributes[1] != std::string_view{"once"})
                 hasNoData = attributes[1] == std::string_view{"none"};
             if (key != "name" && key != "access" && key != "xmlns"
@@ -181,9 +175,10 @@ private:
             .isOfWords = parent.isOfWords || tag == "items" || tag == "format",
             .hasNoData = hasNoData,
             .place = place,
-            .corner = corner,
+            .left = left,
+            .top = top,
             .isFlowing = isFlowing,
-            .isForPaper = isForPaper};
+            .isForScreen = isForScreen};
         if (hasQuotes_ && !id.empty() && !name.empty())
             names_.emplace(std::move(id), name);
         if (hasQuotes_ && (parent.isOfData || (open_.size() == 2 && tag == "xfa:data"))) {
@@ -227,8 +222,8 @@ private:
                 = parent.isInValue || (tag == "value" && parent.path == texts_[parent.text].name);
             if (!element.isAside && element.isOfFont)
                 texts_[parent.text].isFaint |= isTooSmall(size, true) || isPale(color);
-            if (tag == "fill" && !element.isOfFont && !element.isAside && element.isShown)
-                texts_[parent.text].place.hasGround = true;
+            texts_[parent.text].isTyped
+                |= tag == "textEdit" || tag == "numericEdit" || tag == "dateTimeEdit";
             if (tag == "passwordEdit" || (tag == "image" && element.isInValue))
                 texts_[parent.text].secret = tag == "image" ? "picture" : "password";
             if (!element.isAside && tag != "value" && place != parent.place)
@@ -245,9 +240,9 @@ private:
             .isFixed = isFixed,
             .hasNoData = element.hasNoData,
             .look = element.place,
-            .isForPaper = element.isForPaper,
-            .place = element.corner});
-        texts_.back().place.order = texts_.size();
+            .isForScreen = element.isForScreen,
+            .left = element.left,
+            .top = element.top});
     }
 
     // References are paths, or ids of the template. Which of several objects of one name is meant
@@ -288,7 +283,6 @@ private:
     std::vector<Element> open_;
     std::vector<FormText> texts_;
     std::size_t dataTexts_ = 0; // which come first
-    std::size_t lastContainer_ = 0;
     bool hasQuotes_ = false;
     std::set<std::string> quoted_;
     std::map<std::string, std::string> names_; // by their ids
@@ -296,29 +290,35 @@ private:
 
 }
 
-bool FormPlace::isBelow(const FormPlace& other) const
+static std::string readReport(PDDoc document, std::int32_t kind)
 {
-    const auto common = [](double start, double size, double otherStart, double otherSize) {
-        return std::max(
-            std::min(start + size, otherStart + otherSize) - std::max(start, otherStart), 0.0);
-    };
-    return container == other.container && other.hasGround && order < other.order
-        && common(left, width, other.left, other.width)
-            * common(top, height, other.top, other.height)
-        > width * height / 2;
+    void* report = nullptr;
+    std::int32_t length = 0;
+    if (!XFA || !XFA.isXFADocument(document)
+        || !XFA.getDocModAnalysis(document, kind, &report, &length) || !report)
+        return {};
+    const std::unique_ptr<void, decltype(&support::freeMemory)> held{report, support::freeMemory};
+    return {static_cast<const char*>(report), static_cast<std::size_t>(length)};
 }
 
 std::vector<FormText> readFormTexts(PDDoc document)
 {
-    void* report = nullptr;
-    std::int32_t length = 0;
     constexpr std::int32_t withDataAndEqualRows = 4;
-    if (!XFA || !XFA.isXFADocument(document)
-        || !XFA.getDocModAnalysis(document, withDataAndEqualRows, &report, &length) || !report)
-        return {};
-    const std::unique_ptr<void, decltype(&support::freeMemory)> held{report, support::freeMemory};
-    return FormTextReader{}.read(
-        {static_cast<const char*>(report), static_cast<std::size_t>(length)});
+    const std::string xml = readReport(document, withDataAndEqualRows);
+    return xml.empty() ? std::vector<FormText>{} : FormTextReader{}.read(xml);
+}
+
+std::vector<FieldPlace> readFieldPlaces(PDDoc document)
+{
+    constexpr std::int32_t placesOfFields = 5;
+    std::vector<FieldPlace> places;
+    std::istringstream lines{readReport(document, placesOfFields)};
+    FieldPlace place;
+    content::Box& box = place.box;
+    while (lines >> place.page >> box.left >> box.bottom >> box.right >> box.top
+        && std::getline(lines >> std::ws, place.path))
+        places.push_back(place);
+    return places;
 }
 
 }

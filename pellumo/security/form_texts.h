@@ -1,23 +1,14 @@
 #pragma once
 
 #include "pellumo/api/types.h"
+#include "pellumo/content/geometry.h"
 
 #include <cstddef>
+#include <cstdint>
 #include <string>
 #include <vector>
 
 namespace pellumo::security {
-
-// Where a text lies in the innermost container that leaves its place to the layout, in points. Of
-// two texts there, the later one is drawn on top.
-struct FormPlace {
-    std::size_t container = 0, order = 0; // from 1
-    double left = 0, top = 0, width = 0, height = 0;
-    bool hasGround = false;
-
-    // Whether most of this lies below the other one, which isn't transparent.
-    bool isBelow(const FormPlace& other) const;
-};
 
 // What an XFA form says in one place.
 struct FormText {
@@ -33,13 +24,22 @@ struct FormText {
     std::size_t look = 0; // of all that the form says of how and where it is drawn
     std::size_t words = 0; // of its format and choices
     bool isBorder = false; // of several texts
-    bool isForPaper = false; // alone
-    FormPlace place;
+    bool isForScreen = false; // alone
+    bool isTyped = false; // by people
+    double left = 0, top = 0; // in what leaves its place to the layout, in points
 };
 
 // The fields of a live form stand in no document, and the texts of no form do. Its own scripts
 // could say anything of them, so they are read from the XML by which the form tells what it is now.
 // None for other forms. Of the data behind it, only what a text quotes and no field holds.
 std::vector<FormText> readFormTexts(PDDoc document);
+
+// Where a field of such a form stands on its pages. One that goes on has several.
+struct FieldPlace {
+    std::string path; // as the name of its text
+    std::int32_t page = 0;
+    content::Box box; // without its caption
+};
+std::vector<FieldPlace> readFieldPlaces(PDDoc document);
 
 }

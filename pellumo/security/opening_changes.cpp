@@ -11,6 +11,7 @@
 #include "pellumo/model/reading.h"
 #include "pellumo/security/field_values.h"
 #include "pellumo/security/other_paper.h"
+#include "pellumo/security/script_effects.h"
 #include "pellumo/security/security.h"
 #include "pellumo/security/still_copy.h"
 #include "pellumo/security/xfa_design.h"
@@ -139,8 +140,7 @@ bool isOfFirstOpening(const Change& change, std::int32_t pageCount)
         return !hasOtherAmounts(before.text, now.text, pageCount);
     if (now.text != before.text)
         return before.text.empty() && now.hasNoData;
-    return std::ranges::equal(now.words, before.words,
-        [](const DrawnWords& one, const DrawnWords& other) { return one.isSame(other); });
+    return before.staysLegible(now);
 }
 
 std::map<std::string, Change> unexpectedChanges(const FieldValues& before, const FieldValues& after)
@@ -165,16 +165,13 @@ bool saysMore(const Change& change)
         return false;
     if (!before.isReadOnly && !before.isPushButton && change.replacesEntry())
         return true;
-    if (before.isShown && !now.text.empty() && now.text != "Off"
-        && now.arrangement != before.arrangement)
+    if (before.isShown && !now.text.empty() && now.text != "Off" && now.place != before.place)
         return true;
     if (before.isShown && before.isPushButton && now.design != before.design)
         return true;
     if (!before.isShown)
         return !now.isPushButton && !saysNothing;
-    return before.isDrawn
-        && !std::ranges::equal(now.words, before.words,
-            [](const DrawnWords& one, const DrawnWords& other) { return one.isSame(other); });
+    return !before.staysLegible(now);
 }
 
 void tellOfMoreWords(const FieldValues& before, const FieldValues& after)
@@ -190,21 +187,30 @@ void tellOfMoreWords(const FieldValues& before, const FieldValues& after)
 }
 
 // The forms plug-in tells of entries that have other values by then, or are hidden.
-void tellOfUnreadable(const std::map<std::string, Change>& changes)
+void tellOfOtherLooks(const std::map<std::string, Change>& changes)
 {
     std::string lines;
     for (const auto& [name, change] : changes) {
         const auto& [line, before, now, isOfPage] = change;
-        if (before.isReadable && !now.isReadable && before.isShown && now.isShown
-            && before.text == now.text && !before.text.empty() && !before.isReadOnly)
+        if (before.isShown && now.isShown && before.text == now.text && !before.isReadOnly
+            && change.replacesEntry())
             lines += line;
     }
     if (lines.empty())
         return;
     lines.pop_back();
-    ui::showNote("The form's scripts keep entries from being read, by themselves, as it was "
-                 "opened:\n"
+    ui::showNote("The form's scripts have changed how entries are read, by themselves, as it "
+                 "was opened:\n"
         + lines);
+}
+
+// No script of an XFA form waits until its host has looked at it.
+void tellOfOtherLooksThanInFile(PDDoc document, const FieldValues& after)
+{
+    // To open it once more takes as long as the first time.
+    const StillCopy copy = after.mayReadOtherwise() ? openStillCopy(document) : nullptr;
+    if (copy)
+        tellOfOtherLooks(FieldValues{copy.get()}.changesUntil(after));
 }
 
 void onOpened(void* opened)
@@ -219,13 +225,13 @@ void onOpened(void* opened)
     catchError([&] {
         form.after = std::make_unique<FieldValues>(document);
         if (!form.before)
-            return;
+            return tellOfOtherLooksThanInFile(document, *form.after);
         const auto changes = unexpectedChanges(*form.before, *form.after);
         isAny = !changes.empty();
         if (isSignedAnywhere(document))
             tellOfMoreWords(*form.before, *form.after);
         else
-            tellOfUnreadable(changes);
+            tellOfOtherLooks(changes);
     });
     if (!isAny)
         openedForms().erase(found);
@@ -274,7 +280,8 @@ bool hasOtherAmounts(std::string_view before, std::string_view now, std::int32_t
 void watchOpening(PDDoc document)
 {
     if (!document || openedForms().contains(document)
-        || !(mayBeSigned(document) || hasOpeningScripts(document)))
+        || !(mayBeSigned(document) || hasOpeningScripts(document) || isSignedAnywhere(document)
+            || mayChangeLooks(storedForm(document))))
         return;
     static const bool listens = [] {
         hostNotifications().add(HostNotification::docGoesAway, nullptr,

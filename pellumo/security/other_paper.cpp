@@ -16,8 +16,8 @@
 #include "pellumo/security/drawn_words.h"
 #include "pellumo/security/field_locks.h"
 #include "pellumo/security/form_texts.h"
+#include "pellumo/security/legible_fields.h"
 #include "pellumo/security/present_value.h"
-#include "pellumo/security/readable_look.h"
 #include "pellumo/security/shown_look.h"
 #include "pellumo/security/xfa_design.h"
 #include "pellumo/view/page_content.h"
@@ -175,47 +175,47 @@ std::string describeOtherPaper(PDDoc document)
     return lines;
 }
 
+// Of what the screen shows, too, but for what is on paper alone.
 std::string describeCoveredOnPaper(PDDoc document)
 {
-    const auto flagsOf
-        = [](CosObj annotation) { return integerOr(entryOf(annotation, "F"_atom), 0); };
-    const auto textIn
-        = [](CosObj widget) { return shownText(widget, inheritedEntry(widget, "V"_atom)); };
-    const bool mayBeInLayers = hasLayers(document);
+    const auto isForPaper = [](CosObj annotation) {
+        const std::int32_t flags = integerOr(entryOf(annotation, "F"_atom), 0);
+        return flags & annotPrint && !(flags & annotHidden)
+            && (flags & annotNoView || !isNull(entryOf(annotation, "OC"_atom)));
+    };
+    const auto reads
+        = [](const LegibleWords& words) { return words.front + words.text + words.behind; };
+    const LegibleFields legible{document};
     std::string lines;
     for (std::int32_t i = 0; i < getPageCount(document); ++i) {
-        const PDPage page = acquirePage(document, i);
-        const CosObj annotations = entryOf(getPageCosObj(page), "Annots"_atom);
-        releasePage(page);
-        std::vector<CosObj> covers, seen;
-        for (std::int32_t k = 0; k < lengthOf(annotations); ++k) {
-            const CosObj each = itemOf(annotations, k);
-            const std::int32_t flags = flagsOf(each);
-            const bool isForPaper
-                = flags & annotNoView || (mayBeInLayers && !isNull(entryOf(each, "OC"_atom)));
-            if (flags & annotPrint && !(flags & annotHidden))
-                (isForPaper ? covers : seen).push_back(each);
-        }
-        for (const CosObj widget : covers.empty() ? std::vector<CosObj>{} : seen) {
-            const std::string text = textIn(widget);
-            if (!text.empty() && std::ranges::any_of(covers, [&](CosObj cover) {
-                    return isBelow(widget, cover) && textIn(cover) != text;
-                }))
+        const PDPage acquired = acquirePage(document, i);
+        const CosObj page = getPageCosObj(acquired), annotations = entryOf(page, "Annots"_atom);
+        releasePage(acquired);
+        bool isAny = false;
+        for (std::int32_t k = 0; k < lengthOf(annotations) && !isAny; ++k)
+            isAny = isForPaper(itemOf(annotations, k));
+        if (!isAny)
+            continue;
+        const auto paper = legible.readPlaces(page, LegibleFields::Medium::paper);
+        for (const auto& [widget, words] : legible.readPlaces(page, LegibleFields::Medium::screen))
+            if (const auto printed = paper.find(widget); printed != paper.end()
+                && !shownText(widget, inheritedEntry(widget, "V"_atom)).empty()
+                && reads(printed->second) != reads(words))
                 lines += '"' + escapeDirectionMarks(fullNameOf(widget)) + "\" is covered\n";
-        }
     }
     // To read the texts of a live form takes a while, and few have any for paper alone.
     if (runningXFAFormOf(cos::getDocRoot(getCosDoc(document))).find("+print") == std::string::npos)
         return lines;
-    const std::vector<FormText> texts = readFormTexts(document);
-    for (const FormText& cover : texts) {
-        if (!cover.isForPaper || !cover.isShown)
-            continue;
-        for (const FormText& text : texts)
-            if (text.isShown && !text.isFixed && !text.text.empty() && text.text != cover.text
-                && text.place.isBelow(cover.place))
-                lines += '"' + escapeDirectionMarks(text.name) + "\" is covered\n";
-    }
+    std::set<std::string, std::less<>> entries;
+    for (const FormText& text : readFormTexts(document))
+        if (text.isShown && !text.isFixed && !text.isForScreen && !text.text.empty())
+            entries.insert(text.name);
+    const auto isEntry = [&](const std::string& path) { return entries.contains(path); };
+    const auto paper = legible.readLive(isEntry, LegibleFields::Medium::paper);
+    for (const auto& [path, words] : legible.readLive(isEntry, LegibleFields::Medium::screen))
+        if (const auto printed = paper.find(path);
+            printed != paper.end() && !std::ranges::equal(words, printed->second, {}, reads, reads))
+            lines += '"' + escapeDirectionMarks(path) + "\" is covered\n";
     return lines;
 }
 

@@ -153,6 +153,14 @@ bool restyles(const std::string& part)
            });
 }
 
+void visitXFAScripts(std::string_view design, const std::function<void(std::string_view)>& visit)
+{
+    constexpr std::string_view tag = "<script", end = "</script>";
+    for (std::size_t start = design.find(tag); start != design.npos;
+         start = design.find(tag, start + 1))
+        visit(design.substr(start, design.find(end, start) - start));
+}
+
 // Lets people fill in what they could not.
 bool unlocks(std::string_view part)
 {
@@ -317,10 +325,17 @@ void ScriptEffects::addScript(std::string_view script, const std::string& owner)
 
 void ScriptEffects::addXFAScripts(std::string_view design)
 {
-    constexpr std::string_view tag = "<script", end = "</script>";
-    for (std::size_t start = design.find(tag); start != design.npos;
-         start = design.find(tag, start + 1))
-        addScript(design.substr(start, design.find(end, start) - start));
+    visitXFAScripts(design, [this](std::string_view script) { addScript(script); });
+}
+
+bool mayChangeLooks(std::string_view form)
+{
+    bool isAny = false;
+    visitXFAScripts(form, [&](std::string_view script) {
+        const std::string part{script};
+        isAny = isAny || formats(part) || restyles(part);
+    });
+    return isAny;
 }
 
 // Whoever hides a group hides what is in it. All of an XFA form is in its first one.

@@ -30,6 +30,9 @@ enum class Effect : std::uint8_t {
 
 // Which of these a form's own scripts and actions may do to which fields, by what they say. A
 // script that only reads a field does nothing to it. Where it isn't clear, they may.
+// Whether any script of an XFA form does that to its fields. Takes the form's XML.
+bool mayChangeLooks(std::string_view form);
+
 class ScriptEffects {
 public:
     explicit ScriptEffects(CosObj catalog);

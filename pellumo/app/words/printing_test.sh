@@ -142,7 +142,7 @@ for hidden in 'presence="hidden"' 'relevant="+print"'; do
         "$forms/xfa/visit.xdp" >"$work/covers.xdp"
     python3 "$forms/xfa/to_pdf.py" "$work/covers.xdp" "$work/covers.pdf" --dynamic
     expect 0 '' "$work/covers.pdf" type 'visit[0].sum[0].own[0]' 1500 print "$work/visit-paper.pdf"
-    grep -q '"visit\[0\].sum\[0\].own\[0\]" is covered' "$work/err" || fail "$hidden: nobody hears that another sum is on paper"
+    grep -q '"visit\[0\].sum\[0\].own\[0\]" \(is covered\|reads "15" now\)' "$work/err" || fail "$hidden: nobody hears that another sum is on paper"
 done
 
 # What is being typed into a form that lays out its own pages is on paper, with all that follows from it.

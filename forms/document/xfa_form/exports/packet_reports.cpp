@@ -1,8 +1,10 @@
 #include "forms/document/xfa_form/exports/packet_reports.h"
 
 #include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/exports/field_places.h"
 #include "forms/document/xfa_form/exports/report_buffers.h"
 #include "forms/fields/above/xfa_form.h"
+#include "forms/util/screen/error_reports.h"
 #include "pellumo/api/pd_model.h"
 
 namespace {
@@ -20,6 +22,13 @@ template <class Report> auto reportOn(PDDoc document, Report report)
 
 bool XFAGetDocModAnalysis(PDDoc document, std::int32_t option, void** report, std::int32_t* length)
 {
+    constexpr std::int32_t placesOfFields = 5;
+    if (option == placesOfFields) {
+        std::string places;
+        if (const xqRef form{FindDocumentContext(document, true)})
+            ReportingEngineErrors([&] { places = ListXFAFieldPlaces(*form); });
+        return HandOverReport(places, report, length);
+    }
     return HandOverReport(
         reportOn(document, [&](piCosDocument& form) { return form.getDocModAnalysis(option); }),
         report, length);
