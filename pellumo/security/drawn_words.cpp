@@ -336,6 +336,14 @@ bool DrawnWords::isSame(const DrawnWords& other) const
             || isFormattedFrom(text, other.text) || isFormattedFrom(other.text, text));
 }
 
+void DrawnWords::take(LegibleWords legible)
+{
+    text = script::toUTF8(legible.text);
+    front = script::toUTF8(legible.front);
+    behind = script::toUTF8(legible.behind);
+    turn = legible.turn;
+}
+
 namespace {
 
 // "5.März2027" has no other numbers than "2027-03-05", nor has "2:05PM" than "14:05:00".

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "pellumo/api/types.h"
+#include "pellumo/security/legible_page.h"
 
 #include <string>
 
@@ -13,6 +14,8 @@ struct DrawnWords {
     static constexpr int mostLinesOfBorder = 16;
     DrawnWords() = default;
     explicit DrawnWords(CosObj annotation, int mostLines = mostLinesOfBorder);
+
+    void take(LegibleWords legible); // in place of its letters
 
     bool isEmpty() const { return text.empty() && !hasPicture; }
     // Numbers may have got their decimals, and their currency.

@@ -86,14 +86,6 @@ std::vector<CosObj> ownWidgetsOf(CosObj field)
     return widgets;
 }
 
-void put(LegibleWords legible, DrawnWords& words)
-{
-    words.text = script::toUTF8(legible.text);
-    words.front = script::toUTF8(legible.front);
-    words.behind = script::toUTF8(legible.behind);
-    words.turn = legible.turn;
-}
-
 }
 
 FieldValues::Field FieldValues::read(CPDField* field, ShownLooks& looks, bool isXFA)
@@ -211,7 +203,7 @@ void FieldValues::readLegibleWords(PDDoc document, Fields& fields, bool isLive)
         };
         for (auto& [path, places] : legible.readLive(isEntry, LegibleFields::Medium::paper))
             for (LegibleWords& words : places)
-                put(std::move(words), fields[path].words.emplace_back());
+                fields[path].words.emplace_back().take(std::move(words));
         return;
     }
     std::unordered_map<CosObj, DrawnWords*> all;
@@ -224,7 +216,7 @@ void FieldValues::readLegibleWords(PDDoc document, Fields& fields, bool isLive)
         for (auto& [widget, words] :
             legible.readWidgets(model::getPageCosObj(page), LegibleFields::Medium::any))
             if (const auto found = all.find(widget); found != all.end())
-                put(std::move(words), *found->second);
+                found->second->take(std::move(words));
         model::releasePage(page);
     }
 }
@@ -444,18 +436,6 @@ std::string FieldValues::describeReplacedInFile() const
             lines += line;
     }
     return lines;
-}
-
-bool FieldValues::mayReadOtherwise() const
-{
-    return std::ranges::any_of(fields_, [](const auto& each) {
-        const Field& field = each.second;
-        return field.isShown && !field.isFixed && !field.isResult && !field.text.empty()
-            && std::ranges::any_of(field.words, [&](const DrawnWords& words) {
-                   return (field.isTyped && !words.isTyped(field.text)) || !words.front.empty()
-                       || !words.behind.empty();
-               });
-    });
 }
 
 bool FieldValues::putBack() const

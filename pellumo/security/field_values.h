@@ -64,8 +64,6 @@ public:
     // The same but for new passwords, of which the plug-in tells whenever it saves.
     std::string describeReplacedInFile() const;
     bool putBack() const; // false when all was so already
-    // Whether any entry is drawn otherwise than anybody would write its value, or beside others.
-    bool mayReadOtherwise() const;
 
 private:
     using Fields = std::map<std::string, Field>;

@@ -316,7 +316,7 @@ std::vector<FieldPlace> readFieldPlaces(PDDoc document)
     FieldPlace place;
     content::Box& box = place.box;
     while (lines >> place.page >> box.left >> box.bottom >> box.right >> box.top
-        && std::getline(lines >> std::ws, place.path))
+        && lines >> place.path && std::getline(lines.ignore(), place.typed))
         places.push_back(place);
     return places;
 }

@@ -39,6 +39,7 @@ struct FieldPlace {
     std::string path; // as the name of its text
     std::int32_t page = 0;
     content::Box box; // without its caption
+    std::string typed; // as the data have it, on one line
 };
 std::vector<FieldPlace> readFieldPlaces(PDDoc document);
 

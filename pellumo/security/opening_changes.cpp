@@ -9,7 +9,10 @@
 #include "pellumo/cos/objects.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/reading.h"
+#include "pellumo/security/field_locks.h"
 #include "pellumo/security/field_values.h"
+#include "pellumo/security/form_texts.h"
+#include "pellumo/security/legible_fields.h"
 #include "pellumo/security/other_paper.h"
 #include "pellumo/security/script_effects.h"
 #include "pellumo/security/security.h"
@@ -34,6 +37,7 @@ using Change = FieldValues::Change;
 struct OpenedForm {
     std::unique_ptr<FieldValues> before; // null for an XFA form
     std::unique_ptr<FieldValues> after;
+    bool mayBeSigned = false;
 };
 
 std::map<PDDoc, OpenedForm>& openedForms()
@@ -192,7 +196,9 @@ void tellOfOtherLooks(const std::map<std::string, Change>& changes)
     std::string lines;
     for (const auto& [name, change] : changes) {
         const auto& [line, before, now, isOfPage] = change;
-        if (before.isShown && now.isShown && before.text == now.text && !before.isReadOnly
+        const bool hasSameValue
+            = before.text == now.text || (!before.data.empty() && before.data == now.data);
+        if (before.isShown && now.isShown && hasSameValue && !before.isReadOnly
             && change.replacesEntry())
             lines += line;
     }
@@ -204,13 +210,44 @@ void tellOfOtherLooks(const std::map<std::string, Change>& changes)
         + lines);
 }
 
-// No script of an XFA form waits until its host has looked at it.
-void tellOfOtherLooksThanInFile(PDDoc document, const FieldValues& after)
+// Whether anything that people have typed into an XFA form is drawn as nobody would write it, or
+// has something else right beside it.
+bool mayReadOtherwise(PDDoc document)
 {
-    // To open it once more takes as long as the first time.
-    const StillCopy copy = after.mayReadOtherwise() ? openStillCopy(document) : nullptr;
+    std::map<std::string, std::string, std::less<>> typed;
+    for (FieldPlace& place : readFieldPlaces(document))
+        if (!place.typed.empty())
+            typed.emplace(std::move(place.path), std::move(place.typed));
+    const auto isTyped = [&](const std::string& path) { return typed.contains(path); };
+    const auto isOther = [&](const std::string& path, const LegibleWords& legible) {
+        DrawnWords words;
+        words.take(legible);
+        return !words.isTyped(typed.at(path)) || !words.front.empty() || !words.behind.empty();
+    };
+    const LegibleFields fields{document};
+    for (const auto& [path, places] : fields.readLive(isTyped, LegibleFields::Medium::paper))
+        for (const LegibleWords& words : places)
+            if (isOther(path, words))
+                return true;
+    for (std::int32_t i = 0; !typed.empty() && i < model::getPageCount(document); ++i) {
+        const PDPage page = model::acquirePage(document, i);
+        const auto widgets
+            = fields.readWidgets(model::getPageCosObj(page), LegibleFields::Medium::any);
+        model::releasePage(page);
+        for (const auto& [widget, words] : widgets)
+            if (const std::string path = fullNameOf(widget); isTyped(path) && isOther(path, words))
+                return true;
+    }
+    return false;
+}
+
+// No script of an XFA form waits until somebody has looked at it. To open the file once more takes
+// as long as the first time.
+void tellOfOtherLooksThanInFile(PDDoc document)
+{
+    const StillCopy copy = mayReadOtherwise(document) ? openStillCopy(document) : nullptr;
     if (copy)
-        tellOfOtherLooks(FieldValues{copy.get()}.changesUntil(after));
+        tellOfOtherLooks(FieldValues{copy.get()}.changesUntil(FieldValues{document}));
 }
 
 void onOpened(void* opened)
@@ -223,9 +260,13 @@ void onOpened(void* opened)
     auto& form = found->second;
     bool isAny = true;
     catchError([&] {
-        form.after = std::make_unique<FieldValues>(document);
         if (!form.before)
-            return tellOfOtherLooksThanInFile(document, *form.after);
+            tellOfOtherLooksThanInFile(document);
+        isAny = form.before || form.mayBeSigned;
+        if (isAny)
+            form.after = std::make_unique<FieldValues>(document);
+        if (!form.before)
+            return;
         const auto changes = unexpectedChanges(*form.before, *form.after);
         isAny = !changes.empty();
         if (isSignedAnywhere(document))
@@ -279,9 +320,12 @@ bool hasOtherAmounts(std::string_view before, std::string_view now, std::int32_t
 
 void watchOpening(PDDoc document)
 {
-    if (!document || openedForms().contains(document)
-        || !(mayBeSigned(document) || hasOpeningScripts(document) || isSignedAnywhere(document)
-            || mayChangeLooks(storedForm(document))))
+    if (!document || openedForms().contains(document))
+        return;
+    const bool isXFA = XFA && XFA.isXFADocument(document),
+               isToBeCompared = mayBeSigned(document) || hasOpeningScripts(document);
+    if (!isToBeCompared
+        && !(isXFA && (isSignedAnywhere(document) || mayChangeLooks(storedForm(document)))))
         return;
     static const bool listens = [] {
         hostNotifications().add(HostNotification::docGoesAway, nullptr,
@@ -289,9 +333,9 @@ void watchOpening(PDDoc document)
         return true;
     }();
     static_cast<void>(listens);
-    const bool isXFA = XFA && XFA.isXFADocument(document);
-    openedForms().emplace(
-        document, OpenedForm{isXFA ? nullptr : std::make_unique<FieldValues>(document), nullptr});
+    openedForms().emplace(document,
+        OpenedForm{
+            isXFA ? nullptr : std::make_unique<FieldValues>(document), nullptr, isToBeCompared});
     // The layout of an XFA form, which has scripts of its own, comes in the first idle moments.
     constexpr std::int32_t onceAllIsShown = 90;
     view::registerIdleProc(onOpened, document, onceAllIsShown);

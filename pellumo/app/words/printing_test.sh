@@ -132,6 +132,8 @@ done <<'END'
 |postPrint|presence = "hidden"|print|is hidden now
 --dynamic|prePrint|format.picture.value = "'zz'"|print|looks different now
 --dynamic|prePrint|h = "0mm"|print|looks different now
+--dynamic|prePrint|font.lineThrough = "1"|print|looks different now
+|prePrint|para.marginLeft = "90mm"|print|looks different now
 --dynamic|postSave|rawValue = "Mallory"|save|was "Eva" and is "Mallory"
 END
 # So it is with a field that says something else above his own.
@@ -144,6 +146,23 @@ for hidden in 'presence="hidden"' 'relevant="+print"'; do
     expect 0 '' "$work/covers.pdf" type 'visit[0].sum[0].own[0]' 1500 print "$work/visit-paper.pdf"
     grep -q '"visit\[0\].sum\[0\].own\[0\]" \(is covered\|reads "15" now\)' "$work/err" || fail "$hidden: nobody hears that another sum is on paper"
 done
+
+# What people read in an entry counts, whatever a script does to it or puts right beside it.
+expect 0 '' resources/letter.pdf script 'addField("sum", "text", 0, [72, 700, 120, 680]).textSize = 12;
+    addField("cents", "text", 0, [106, 700, 150, 680]).textSize = 12; 1' save "$work/sum.pdf"
+while IFS='|' read -r change told; do
+    qpdf --qdf --object-streams=disable "$work/sum.pdf" - |
+        LC_ALL=C sed "s|/Type /Catalog|& /AA << /WP << /S /JavaScript /JS ($change) >> >>|" >"$work/acting.pdf"
+    expect 0 '' "$work/acting.pdf" type sum 12500 print "$work/paper.pdf"
+    heard=$(grep -o '"sum".*' "$work/err")
+    [ "$heard" = "$told" ] || fail "$change: who prints hears: $heard"
+done <<'END'
+getField("sum").textSize = 30|"sum" looks different now
+getField("cents").value = "00"|"sum" reads "1250000" now
+addField("bar", "text", 0, [70, 691, 110, 689]).fillColor = color.black|"sum" reads "1̶2̶5̶0̶0̶" now
+var f = getField("sum"); f.textColor = color.red; f.fillColor = color.yellow; f.alignment = "right"|
+var f = getField("sum"); f.setAction("Format", "AFNumber_Format(2, 0, 0, 0, '', true)"); f.value = f.value|
+END
 
 # What is being typed into a form that lays out its own pages is on paper, with all that follows from it.
 python3 "$forms/xfa/to_pdf.py" "$forms/xfa/bill.xdp" "$work/bill.pdf" --dynamic

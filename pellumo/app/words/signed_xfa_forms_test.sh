@@ -814,7 +814,8 @@ done <<'END'
 |
 plan.clearItems(); plan.addItem('99 EUR', '1')|: I owe 100 (10 EUR, now 99 EUR)
 debt.font.fill.color.value = '255,255,255'|nobody can read them: debt (I owe 100)
-who.font.size = '0.1pt'|nobody can read them: who (Ann)
+who.font.size = '0.1pt'|"f.0..who.0." looks different now
+who.format.picture.value = "text{'Bob'}"|"f.0..who.0." looks different now
 END
 
 # Where a signature has locked all fields, a button for another row says so.

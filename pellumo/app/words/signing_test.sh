@@ -359,6 +359,7 @@ while IFS='|' read -r change told; do
 done <<'END'
 getField('name').rect = [300, 600, 400, 580]|"name" looks different now
 getField('name').textFont = font.ZapfD|"name" looks different now
+getField('name').textSize = 60|"name" looks different now
 addField('more', 'button', 0, [9, 99, 99, 9]).buttonSetCaption('9')|"more" is shown now
 getField('name').fillColor = color.yellow|
 END

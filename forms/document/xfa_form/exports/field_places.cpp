@@ -5,14 +5,34 @@
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/document/xfa_output/formfields/records/form_pages.h"
 #include "forms/util/pdf/held_page.h"
+#include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/layout/pass/form_layout.h"
+#include "forms/xfa/template/containers/excl_group.h"
+#include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/queries/field_visiting.h"
 #include "pellumo/api/pd_model.h"
 
+#include <algorithm>
 #include <map>
 #include <optional>
 #include <sstream>
+
+namespace {
+
+std::string typedTextOf(XFANodeImpl& field)
+{
+    const XFATag widget = GetXFATag(PeekXFAWidget(field));
+    if (widget != XFATag::textEdit && widget != XFATag::numericEdit
+        && widget != XFATag::dateTimeEdit)
+        return {};
+    std::string text{GetXFARawValueText(field).view()};
+    std::ranges::replace_if(
+        text, [](char each) { return each == '\n' || each == '\r'; }, ' ');
+    return text;
+}
+
+}
 
 std::string ListXFAFieldPlaces(piDocumentContext& form)
 {
@@ -46,7 +66,8 @@ std::string ListXFAFieldPlaces(piDocumentContext& form)
             places << page;
             for (const Fixed edge : {topLeft.x, bottomRight.y, bottomRight.x, topLeft.y})
                 places << ' ' << static_cast<double>(edge) / fixedOne;
-            places << ' ' << field.getSOMExpression(model).view() << '\n';
+            places << ' ' << field.getSOMExpression(model).view() << ' ' << typedTextOf(field)
+                   << '\n';
         }
         return true;
     });

@@ -53,8 +53,10 @@ XFASignedLooks::XFASignedLooks(XFAFormModelImpl& form, bool isLive)
         ForEachFormerXFAPart(*root, *former,
             [&](XFANodeImpl& node, XFANodeImpl& before) { saved.emplace(&node, &before); });
     const std::function<void(XFANodeImpl&)> note = [&](XFANodeImpl& node) {
-        const XFATag tag = node.getTag();
-        if (GetXFATag(PeekXFAWidget(node)) == XFATag::choiceList) {
+        const XFATag tag = node.getTag(), widget = GetXFATag(PeekXFAWidget(node));
+        const bool isTyped = widget == XFATag::textEdit || widget == XFATag::numericEdit
+            || widget == XFATag::dateTimeEdit;
+        if (widget == XFATag::choiceList) {
             const xqString value = GetXFARawValueText(node);
             const auto before = saved.find(&node);
             xqString words = before == saved.end() ? xqString() : wordsFor(*before->second, value);
@@ -65,7 +67,7 @@ XFASignedLooks::XFASignedLooks(XFAFormModelImpl& form, bool isLive)
         }
         if (isLive && (tag == XFATag::field || tag == XFATag::draw) && isShown(node))
             for (const bool isOfCaption : {false, true})
-                if (!(isOfCaption && tag == XFATag::draw)
+                if (!(isOfCaption ? tag == XFATag::draw : isTyped)
                     && AreXFALettersReadable(node, isOfCaption))
                     letters_.push_back({&node, isOfCaption});
         if (tag != XFATag::field)

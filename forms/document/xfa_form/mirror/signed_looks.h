@@ -19,7 +19,8 @@ public:
 
     // Choices with other words for the same item: "100 EUR, now 999 EUR". Each is given once.
     std::vector<XFAOwnValue> takeReworded();
-    // Texts and entries that are as pale as their ground now, or too small for anybody to read.
+    // Texts that are as pale as their ground now, or too small for anybody to read. Of what people
+    // have typed, the host tells.
     std::vector<XFAOwnValue> takeFaded();
 
 private:
