@@ -133,7 +133,7 @@ done <<'END'
 --dynamic|prePrint|format.picture.value = "'zz'"|print|looks different now
 --dynamic|prePrint|h = "0mm"|print|looks different now
 --dynamic|prePrint|font.lineThrough = "1"|print|looks different now
-|prePrint|para.marginLeft = "90mm"|print|looks different now
+--written|prePrint|para.marginLeft = "90mm"|print|looks different now
 --dynamic|postSave|rawValue = "Mallory"|save|was "Eva" and is "Mallory"
 END
 # So it is with a field that says something else above his own.
