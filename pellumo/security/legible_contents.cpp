@@ -158,7 +158,8 @@ private:
                 drawPicture();
         } else if (name == "sh") {
             page_.addGround(state.clip, state.clip, 0.5);
-        } else if (std::string_view{"fFBbSsn"}.find(name[0]) != std::string_view::npos) {
+        } else if (std::string_view{"fFBbSsn"}.find(name[0]) != std::string_view::npos
+            && (name.size() == 1 || name[1] == '*')) {
             paintPath(name);
         }
     }
@@ -269,7 +270,7 @@ private:
             && state.stroke.opacity >= leastOpacity)
             page_.stroke(path_, state.lineWidth * std::hypot(state.matrix.a, state.matrix.b),
                 state.clip, state.stroke.brightness);
-        if (std::exchange(clips_, false)) {
+        if (std::exchange(clips_, false) && !path_.empty()) {
             Box inside;
             for (const Polygon& polygon : path_)
                 for (const Point point : polygon)

@@ -253,6 +253,8 @@ private:
     double groundOf(std::size_t index) const
     {
         const Mark& mark = marks_[index];
+        if ((work_ += grounds_.size()) > mostWork)
+            return mark.brightness;
         double ground = 1;
         for (const std::size_t each : grounds_) {
             if (each >= index)
@@ -312,6 +314,9 @@ private:
 
     void readLine(std::vector<Letter> line)
     {
+        work_ += others_.size();
+        if (work_ > mostWork)
+            return;
         std::ranges::sort(line, {}, &Letter::start);
         const double across = line.front().across, height = line.front().height;
         constexpr double mostGap = 0.6; // of the height, within a word or between thousands
@@ -342,6 +347,10 @@ private:
                 end = letter.end;
             }
     }
+
+    // A hostile page may have a million things in one place, and nobody reads those.
+    static constexpr std::size_t mostWork = 200'000'000;
+    mutable std::size_t work_ = 0;
 
     const std::vector<Mark>& marks_;
     std::vector<std::size_t> letters_, grounds_, others_;
