@@ -1370,8 +1370,10 @@ bool ResponseCompiler::acceptsFieldsOf(DocFormState& form, const AddedResponse& 
         = response.otherForm.empty() ? withoutPlaces(names) : response.otherForm;
     if (const auto known = otherForms_.find(other); known != otherForms_.end()) {
         if (!known->second)
+            reports.add(aboutForm("Undecided", shortName));
+        else if (!*known->second)
             reports.add(aboutForm(IDS_ERROR_FIELD_MISMATCH, shortName));
-        return known->second;
+        return known->second.value_or(false);
     }
     if (hasAccepted(other))
         return true;
@@ -1382,6 +1384,7 @@ bool ResponseCompiler::acceptsFieldsOf(DocFormState& form, const AddedResponse& 
     const int answer = AskWithTwoButtons(
         nullptr, question, IDS_YES, IDS_NO, questionIcon, &isForAll, IDS_DONT_ASK_AGAIN);
     if (answer == closed) {
+        otherForms_.emplace(other, std::nullopt);
         reports.add(aboutForm("Undecided", shortName));
         return false;
     }

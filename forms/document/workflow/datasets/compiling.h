@@ -127,7 +127,8 @@ private:
     std::optional<KnownAnswers> knownAnswers_;
     CorrectedAnswers correctedAnswers_{document_};
     std::map<std::string, bool> otherCollections_; // whose answers he wants, by workflow
-    std::map<std::set<std::u16string>, bool> otherForms_; // the same by fields, or by form
+    // The same by fields, or by form; nothing where nobody has answered.
+    std::map<std::set<std::u16string>, std::optional<bool>> otherForms_;
     std::optional<bool> addsEqualFiles_, addsRemoved_, addsCopies_, addsCorrected_,
         addsOtherValues_; // he says
     bool hasRefused_ = false; // an answer that the person may yet want
