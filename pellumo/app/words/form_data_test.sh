@@ -449,6 +449,12 @@ for data in '<total>0</total><km/>:0' '<total>0</total>:1' '<km/>:1' '<total/><k
     [ "$(grep -c 'another item may have been chosen' "$work/err")" = "${data#*:}" ] || fail "$data: $(cat "$work/err")"
 done
 
+# Some programs call all rows of a table alike, in the form and in its data.
+expect 0 '' resources/letter.pdf draw Tx who 1 300,400 draw Tx who_2 1 300,350 save "$work/rows.pdf"
+echo '<fields><who>Ann</who><who>Bob</who></fields>' >"$work/rows.xml"
+expect 0 '^who_2	text	Bob$' "$work/rows.pdf" import "$work/rows.xml" fields
+grep -q '^who	text	Ann$' "$work/out" || fail "a row is lost: $(<"$work/out")"
+
 [ -z "$(find "$TMPDIR" "$work" -path "$TMPDIR/*" -not -path '*/hsperfdata*' -o -name '.pellumo-*')" ] ||
     fail 'a temporary file is left'
 

@@ -41,6 +41,7 @@
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/util/strings/engine_strings.h"
+#include "forms/util/strings/numbers.h"
 #include "forms/util/strings/unicode_text.h"
 #include "forms/xfa/dom/node/node.h"
 #include "forms/xfa/template/fields/field.h"
@@ -190,7 +191,27 @@ std::vector<FDFFieldEntry> FieldMerge::listEntries(CosObj fields)
 {
     std::vector<FDFFieldEntry> entries;
     listKids(fields, prefix_, 0, entries);
+    nameRowsApart(entries);
     return entries;
+}
+
+// Other programs call all rows of a table alike. Where this form has "name_2" for the second one,
+// its value goes there.
+void FieldMerge::nameRowsApart(std::vector<FDFFieldEntry>& entries) const
+{
+    std::set<std::u16string> given;
+    for (const FDFFieldEntry& entry : entries)
+        given.emplace(entry.fullName.units());
+    if (given.size() == entries.size())
+        return;
+    std::map<std::u16string, int> counts;
+    for (FDFFieldEntry& entry : entries)
+        if (const int count = ++counts[std::u16string{entry.fullName.units()}]; count > 1) {
+            FormString row = entry.fullName;
+            row.append(FormString::plain(FormatString("_%d", count)));
+            if (!given.contains(std::u16string{row.units()}) && findField(row))
+                entry.fullName = std::move(row);
+        }
 }
 
 // `parent` ends with its period.

@@ -59,6 +59,7 @@ private:
     void listKids(
         CosObj kids, const FormString& parent, int level, std::vector<FDFFieldEntry>& entries);
     void addEntry(FDFFieldEntry entry, std::vector<FDFFieldEntry>& entries);
+    void nameRowsApart(std::vector<FDFFieldEntry>& entries) const;
     CPDField* findField(const FormString& fullName) const;
     std::set<const FDFFieldEntry*> findOutdone(const std::vector<FDFFieldEntry>& entries);
     std::set<const FDFFieldEntry*> findGivenTwice(const std::vector<FDFFieldEntry>& entries);
