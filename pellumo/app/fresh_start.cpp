@@ -56,6 +56,7 @@ struct FileState {
 };
 std::optional<FileState> opened; // nothing where the file was another one already
 cos::SharedBytes openedBytes;
+mode_t openedMode = S_IRUSR | S_IWUSR; // what is saved later is as private as the form
 
 std::string nameOf(int descriptor)
 {
@@ -222,6 +223,10 @@ int writeForNext(const std::vector<Command>& commands, std::size_t redone, int b
 
 std::string beginOpening(const Request& request)
 {
+    struct stat found { };
+    if (::stat(request.bytes < 0 ? request.file.c_str() : nameOf(request.bytes).c_str(), &found)
+        == 0)
+        openedMode = found.st_mode & ACCESSPERMS;
     if (request.bytes < 0) {
         opened.emplace(request.file);
         return request.file;
@@ -322,6 +327,8 @@ void startAnew(const std::string& reason)
     if (isOther && !now.isGone())
         saveBeside(rest, remark);
     const int bytes = !rest.empty() && isOther ? writeForNext(openedBytes) : -1;
+    if (bytes >= 0)
+        ::fchmod(bytes, openedMode);
     const int words
         = rest.empty() || (isOther && bytes < 0) ? -1 : writeForNext(rest, redone, bytes);
     if (words < 0)

@@ -75,11 +75,12 @@ no_proxy='*' "$program" "$work/sent.pdf" answer Allow press a draw Tx name 1 10,
 [ "$(ls "$work" | grep -c '^request-')" -eq 1 ] || fail 'the form was sent again'
 # What somebody else has made of the file meanwhile stays, and the entries are saved beside it.
 cp "$sample" "$work/shared.pdf"
+chmod 600 "$work/shared.pdf"
 (until grep -qs 'I am open' "$work/err"; do sleep 0.1; done; cat "$forms/plain.pdf" >"$work/shared.pdf") &
 "$program" "$work/shared.pdf" type name Ann script 'app.alert("I am open"); for (const end = Date.now() + 2000; Date.now() < end;);' import "$work/text.fdf" \
     save "$work/shared.pdf" >"$work/out" 2>"$work/err" </dev/null
 grep -q "saved as $work/shared-2.pdf" "$work/err" && cmp -s "$work/shared.pdf" "$forms/plain.pdf" && holds "$work/shared-2.pdf" 'name	text	Ann' \
-    || fail 'entries are lost, or put into a file that is another one by now'
+    && [ "$(stat -c %a "$work/shared-2.pdf")" = 600 ] || fail 'entries are lost, or put into a file that is another one by now'
 # One that has gone, as an attachment does, costs nothing. Who goes on with such words has his entries in a data file.
 cp "$sample" "$work/gone.pdf"
 (sleep 1; rm "$work/gone.pdf") &

@@ -6,6 +6,7 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/xfa/data/model/data_model.h"
 #include "forms/xfa/data/nodes/data_value.h"
+#include "forms/xfa/dom/kinds/text_node.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/data_binding.h"
@@ -15,7 +16,6 @@
 #include "pellumo/api/cos.h"
 
 #include <algorithm>
-#include <functional>
 
 namespace {
 
@@ -110,42 +110,69 @@ bool RepeatsPassword(std::string_view text, std::string_view password)
         && (password.size() >= shortestPart ? text.find(password) != text.npos : text == password);
 }
 
+namespace {
+
+// Looks at all texts that a form and its data have of their own: scripts also write into captions,
+// tool tips, items and variables.
+class PasswordCopies {
+public:
+    PasswordCopies(std::set<std::string> passwords, std::set<XFANodeImpl*> secretData)
+        : passwords_{std::move(passwords)}
+        , known_{std::move(secretData)}
+    {
+    }
+
+    void visit(XFANodeImpl& node, XFANodeImpl& owner)
+    {
+        if (node.getTag() == XFATag::value && owner.getTag() == XFATag::field && isPassword(owner))
+            return; // no file gets it
+        auto* const data = castObject<XFADataValueImpl>(&node);
+        if (data && known_.contains(data))
+            return;
+        const auto* const text = castObject<XFATextNodeImpl>(&node);
+        if (text || data)
+            check(data ? data->getValue() : text->getValue(), owner);
+        for (XFANodeImpl* const child : node.children())
+            visit(*child, child->isContainer() || XFADataNodeImpl::of(child) ? *child : owner);
+        if (XFANodeImpl* const shown = data ? nullptr : GetXFABoundData(&node))
+            known_.insert(shown);
+    }
+
+    std::vector<CAS::Text> names;
+
+private:
+    void check(const xqString& text, XFANodeImpl& owner)
+    {
+        if (std::ranges::any_of(passwords_, [&](const std::string& password) {
+                return RepeatsPassword(text.view(), password);
+            }))
+            names.push_back(CAS::Text::fromUTF8(owner.getSOMExpression(owner.getModel()).c_str()));
+    }
+
+    const std::set<std::string> passwords_;
+    std::set<XFANodeImpl*> known_;
+};
+
+}
+
 std::vector<CAS::Text> ListPasswordCopies(
     const piDocumentContext& form, std::set<std::string> passwords)
 {
-    std::vector<CAS::Text> names;
     const XFANode model = form.getFormModel();
     if (model)
         VisitFormFields(model, [&](XFANodeImpl& field) {
-            if (isPassword(field) && !IsXFAFieldUnfilled(field))
+            XFANodeImpl* const own = GetXFATemplateNode(field); // a script may have made it another
+            if ((isPassword(field) || (own && isPassword(*own))) && !IsXFAFieldUnfilled(field))
                 passwords.emplace(GetXFARawValueText(field).view());
             return true;
         });
     if (!model || passwords.empty())
-        return names;
-    std::set<XFANodeImpl*> known = findSecretData(model);
-    const auto addIfCopy = [&](XFANodeImpl& node, const xqString& text, XFANodeImpl* root) {
-        if (std::ranges::any_of(passwords, [&](const std::string& password) {
-                return RepeatsPassword(text.view(), password);
-            }))
-            names.push_back(CAS::Text::fromUTF8(node.getSOMExpression(root).c_str()));
-    };
-    VisitFormFields(model, [&](XFANodeImpl& field) {
-        XFANodeImpl* const data = GetXFABoundData(&field);
-        if (!isPassword(field) && (!data || known.insert(data).second))
-            addIfCopy(field, GetXFARawValueText(field), model.get());
-        return true;
-    });
-    const std::function<void(XFANodeImpl&)> visitData = [&](XFANodeImpl& node) {
-        if (auto* const value = castObject<XFADataValueImpl>(&node);
-            value && !known.contains(value))
-            addIfCopy(*value, value->getValue(), nullptr);
-        for (XFANodeImpl* child : node.children())
-            visitData(*child);
-    };
+        return {};
+    PasswordCopies copies{std::move(passwords), findSecretData(model)};
+    copies.visit(*model, *model);
     if (XFADataModelImpl* const data = GetXFADataModel(*form.getAppModel()))
-        visitData(*data);
-    return names;
+        copies.visit(*data, *data);
+    return std::move(copies.names);
 }
 
 void HiddenPasswords::hide(const XFANode& formModel)
