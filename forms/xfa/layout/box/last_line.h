@@ -1,6 +1,7 @@
 #pragma once
 
 #include "forms/engine/text/layout/display.h"
+#include "forms/engine/text/model/position.h"
 
 #include <optional>
 
