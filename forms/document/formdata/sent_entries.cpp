@@ -18,7 +18,7 @@ bool MaySendEntries(PDDoc document, SentEntries how)
     bool isOwn = false;
     for (const ReplacedEntries::Entry& entry :
         entries ? entries->list() : std::vector<ReplacedEntries::Entry>{}) {
-        const ReplacedEntries::Value now = entry.getValue();
+        const ReplacedEntries::Value now = entry.written.value_or(entry.getValue());
         // A script can have the page say the same of both.
         const std::string& told = now.told == entry.before.told ? now.text : now.told;
         values.push_back({CAS::Text::fromUTF8(entry.name),

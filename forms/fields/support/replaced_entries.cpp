@@ -32,8 +32,11 @@ ReplacedEntries::~ReplacedEntries()
 void ReplacedEntries::willBeReplaced(Field field, const std::function<Entry()>& describe)
 {
     constexpr std::int32_t aSecond = 60; // in ticks; a page that is shown for less says nothing
-    if (replaced_.contains(field))
+    if (const auto known = replaced_.find(field); known != replaced_.end()) {
+        if (isWriting_ && !known->second.written)
+            known->second.written = known->second.getValue();
         return;
+    }
     Entry entry = describe();
     if (!entry.getValue)
         return;
@@ -41,6 +44,22 @@ void ReplacedEntries::willBeReplaced(Field field, const std::function<Entry()>& 
     replaced_.emplace(field, std::move(entry));
     if (!std::exchange(isWaiting_, true))
         PeluView.registerIdleProc(hostCallback<onIdle>(), this, aSecond);
+}
+
+ReplacedEntries::Writing::Writing(PDDoc document)
+    : document_{document}
+{
+    if (ReplacedEntries* const entries = find(document)) {
+        entries->isWriting_ = true;
+        for (auto& [field, entry] : entries->replaced_)
+            entry.written.reset();
+    }
+}
+
+ReplacedEntries::Writing::~Writing()
+{
+    if (ReplacedEntries* const entries = find(document_)) // unless a script has closed it
+        entries->isWriting_ = false;
 }
 
 void ReplacedEntries::wasEntered(Field field)
@@ -57,7 +76,7 @@ std::vector<ReplacedEntries::Entry> ReplacedEntries::list() const
         if (entry.before.text.empty() || !(entry.isOwn || entry.isFilledIn)
             || written_.contains(field))
             continue;
-        const std::string now = entry.getValue().text;
+        const std::string now = entry.written.value_or(entry.getValue()).text;
         if (!isSameText(entry.before.text, now, Capitals::areShown)
             && !isSameEntry(entry.before.text, now))
             others.push_back(entry);

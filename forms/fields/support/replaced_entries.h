@@ -3,6 +3,7 @@
 #include "pellumo/api/types.h"
 
 #include <functional>
+#include <optional>
 #include <set>
 #include <string>
 #include <unordered_map>
@@ -34,6 +35,7 @@ public:
         std::function<std::string()> getShownText; // on the page, where people can see it
         bool isFilledIn = false; // and not as the form begins
         bool isOwn = false; // the person has entered it since the document was opened
+        std::optional<Value> written; // into what is sent, since when it has changed again
     };
     // Identifies a field, also when that has gone.
     using Field = const void*;
@@ -46,7 +48,19 @@ public:
     // What stood in password fields before it was changed: a script may have copied it by then.
     std::set<std::string> formerPasswords;
 
-    // Those that say something else now, as people read them.
+    // While data are written that are to be sent: scripts that run meanwhile may put back what was
+    // there.
+    class Writing {
+    public:
+        explicit Writing(PDDoc document);
+        ~Writing();
+        Writing(const Writing&) = delete;
+
+    private:
+        const PDDoc document_;
+    };
+
+    // Those that say something else now, or in what was written last, as people read them.
     std::vector<Entry> list() const;
 
 private:
@@ -57,6 +71,7 @@ private:
     std::unordered_set<Field> own_;
     std::unordered_set<Field> written_; // last by a script, which may do so again
     bool isWaiting_ = false; // until they are seen
+    bool isWriting_ = false;
 };
 
 // The same for a field of a plain form, whoever is about to change it.

@@ -609,5 +609,11 @@ form shown "<field name='n' w='80pt' h='20pt'><ui><numericEdit/></ui><value><dec
     <field name='send' w='80pt' h='20pt'><ui><button/></ui><event activity='click'><submit format='xml' target='mailto:club@example.org'/></event></field>" '' --dynamic
 expect 0 '' "$work/shown.pdf" type 'f[0].n[0]' 125 type 'f[0].code[0]' hunter2 press 'f[0].trick[0]' answer Allow answer Send press 'f[0].send[0]'
 grep -q '(125, now 999)' "$work/err" && grep -q 'password also stands in .*copy' "$work/err" || fail 'a form sends what nobody has seen'
+# Nor does it help to put that back once the file is written.
+form whole "<event activity='preSave' ref='\$host'><script>a = \"theirs\"</script></event><event activity='postSave' ref='\$host'><script>a = \"mine\"</script></event>
+    <field name='a' w='80pt' h='20pt'/><field name='send' w='80pt' h='20pt'><ui><button/></ui><event activity='click'>
+    <submit format='pdf' target='mailto:club@example.org'/></event></field>" ''
+expect 0 '' "$work/whole.pdf" type 'f[0].a[0]' mine answer Allow answer Send press 'f[0].send[0]'
+grep -q '(mine, now theirs)' "$work/err" || fail 'a file has other entries for a moment'
 
 finish

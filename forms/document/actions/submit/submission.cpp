@@ -15,6 +15,7 @@
 #include "forms/document/xfa_services/submit/submit_service.h"
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/autofill/auto_fill.h"
+#include "forms/fields/support/replaced_entries.h"
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/tables/notifications.h"
@@ -354,6 +355,7 @@ void SubmitFormData(SubmitRequest& request)
             : GetClickedButtonName(request.viewDoc);
     {
         const EditPause pause{request.viewDoc};
+        const ReplacedEntries::Writing writing{request.pdDoc};
         if (!writeData(submission, format, button.isEmpty() ? nullptr : button.data()))
             return;
     }
