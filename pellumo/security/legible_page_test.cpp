@@ -40,7 +40,7 @@ TEST_F(LegiblePageTest, ReadsWhatPeopleSee)
              {"BT /F 10 Tf 12 12 Td [(1) -20 (2 5)] TJ ET", "[125]"},
              {amount + "BT /F 10 Tf 29 12 Td (00) Tj ET", "[125]00"},
              {amount + "BT /F 10 Tf 6 12 Td (9) Tj ET", "9[125]"},
-             {amount + "0 g 10 12 0.8 7 re f", "|[125]"},
+             {amount + "0 g 8.5 12 0.8 7 re f", "|[125]"},
              {amount + "BT /F 10 Tf 35 12 Td (pieces) Tj ET", "[125]"},
              {amount + "BT /F 10 Tf 29 40 Td (00) Tj ET", "[125]"},
              {"1 g " + amount, "[]"},
