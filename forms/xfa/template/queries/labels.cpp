@@ -8,6 +8,7 @@
 #include "forms/xfa/template/queries/surrounding_labels.h"
 #include "forms/xfa/template/queries/table_rows.h"
 #include "forms/xfa/template/queries/taking_turns.h"
+#include "forms/xfa/template/queries/twin_headings.h"
 #include "forms/xfa/template/queries/widget_queries.h"
 
 #include <algorithm>
@@ -313,7 +314,9 @@ xqString GetXFALabel(const XFANode& field)
     if (const xqString answer = getNameOfAnswer(*field, caption); !answer.isEmpty())
         return answer;
     const xqString inTable = getNameInTable(*field, caption);
-    const bool hasOthers = !inTable.isEmpty() || !caption.isEmpty() || IsXFACheckBox(*field)
-        || IsXFATableRow(*field->getParent());
-    return hasOthers ? inTable : GetNameBySurroundings(*field);
+    if (!inTable.isEmpty() || IsXFACheckBox(*field) || IsXFATableRow(*field->getParent()))
+        return inTable;
+    const xqString words = caption.isEmpty() ? GetNameBySurroundings(*field) : caption;
+    const xqString heading = words.isEmpty() ? words : GetHeadingOfTwin(*field, words);
+    return heading.isEmpty() && !caption.isEmpty() ? heading : JoinSpokenTexts(heading, words);
 }

@@ -3,7 +3,9 @@
 #include "forms/engine/base/unicode.h"
 
 #include <algorithm>
+#include <array>
 #include <iterator>
+#include <string_view>
 #include <unicode/uchar.h>
 
 bool HasWord(const xqString& text)
@@ -50,4 +52,17 @@ bool IsHint(const xqString& text)
 xqString JoinHint(const xqString& words, const xqString& behind)
 {
     return IsHint(behind) ? xqString(words.view()).append(" ").append(behind) : words;
+}
+
+xqString GetUntilLink(xqString text)
+{
+    constexpr std::array<std::string_view, 11> links{
+        " and", " or", " und", " oder", " sowie", " et", " ou", " y", " o", " e", " en"};
+    const auto link = std::ranges::find_if(
+        links, [&](std::string_view word) { return text.view().ends_with(word); });
+    if (link != links.end())
+        text.truncate(text.length() - link->size());
+    if (text.view().ends_with(',') || text.view().ends_with(';'))
+        text.truncate(text.length() - 1);
+    return text;
 }

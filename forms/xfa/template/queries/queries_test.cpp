@@ -530,10 +530,25 @@ TEST_F(TemplateQueries, FieldsAreCalledByWhatPeopleReadAroundThem)
                 in("lr-tb", words("Adults:") + field("x"))
                     + in("lr-tb", words("Children") + field("y")),
                 "Adults:"},
+            {"lr-tb", words("It has") + field("y") + words("rooms and") + field("x") + words("m²"),
+                "m²"},
+            // Parts of the form with the same words, unless one goes on with the other
+            {"tb",
+                in("tb", words("Landlord") + in("lr-tb", words("Name") + field("x")))
+                    + in("tb", words("Tenant") + in("lr-tb", words("Name") + field("y"))),
+                "Landlord. Name"},
+            {"tb",
+                in("tb", words("Landlord") + in("lr-tb", words("Name") + field("x")))
+                    + in("tb", words("Flat") + in("lr-tb", words("Town") + field("y"))),
+                "Name"},
             // What boxes answer
             {"tb", words("Which?") + in("lr-tb", box("y") + box("x")), "Which? x"},
             {"tb", words("Sports") + box("x") + box("y"), "Sports. x"},
             {"position", box("y", 90) + box("x", 90, 14) + words("Pay by"), "Pay by. x"},
+            {"lr-tb",
+                in("tb", words("Sports") + box("y") + box("z"))
+                    + in("tb", words("Music") + box("z") + box("x")),
+                "Music. x"},
             {"tb", words("Terms") + box("x"), "x"},
             {"tb", words("You can always cancel.") + box("x") + box("y"), "x"},
         }) {

@@ -67,9 +67,12 @@ public:
             if (const std::optional<xqString> name = GetNameByTurns(nodesOf(cutFlow(flow)), own()))
                 return *name;
         const Parts line = parts_[own_].flow ? flow : findLine(own_);
+        const auto place = std::ranges::find(line, own_);
+        if (place == line.begin() || !isText(place[-1]))
+            if (const xqString below = getCaptionBelow(); !below.isEmpty())
+                return below;
         if (const xqString name = getNameByHeads(findLine(own_)); !name.isEmpty())
             return name;
-        const auto place = std::ranges::find(line, own_);
         const Parts before(std::make_reverse_iterator(place), line.rend());
         const bool isLast = place + 1 == line.end();
         xqString text = getWordsBefore(before, true);
@@ -81,10 +84,13 @@ public:
         constexpr double widestGap = 10;
         const bool isNear
             = parts_[own_].flow || parts_[place[1]].left - parts_[own_].right < widestGap;
+        // As "m²" in "___ rooms and ___ m²"
+        if (isNear && !IsSign(behind) && GetUntilLink(text) != text)
+            return behind;
         if (isNear && HasWord(behind) && !behind.view().ends_with(':')
             && (beginsInSentence(IsHint(behind) ? text : behind)
                 || (place + 2 == line.end() && endsLine(behind))))
-            text.append(" ... ").append(behind);
+            text.append(" ... ").append(GetUntilLink(behind));
         return text;
     }
 
@@ -121,13 +127,17 @@ public:
             }
             if (place != line.begin())
                 return isText(place[-1]) ? checkQuestion(place[-1], areSeveral) : xqString();
-            first = *place;
             if (const std::optional<std::size_t> beside = findTextBesideLines(first))
                 return checkQuestion(*beside, true);
             const std::optional<std::size_t> above = findAbove(first);
             if (!above)
                 return {};
-            if (!isBox(*above) && !isAnswer(*above))
+            const bool isOfOther = isBox(*above) || isAnswer(*above);
+            if (!isOfOther && first != *place && parts_[*above].left < parts_[*place].right) {
+                first = *place; // the text stands above them all
+                continue;
+            }
+            if (!isOfOther)
                 return isText(*above) && !isOfItsLine(*above) ? checkQuestion(*above, areSeveral)
                                                               : xqString();
             areSeveral = true;
@@ -338,12 +348,19 @@ private:
         return column;
     }
 
+    xqString getCaptionBelow()
+    {
+        const Parts column = findColumn();
+        const auto own = std::ranges::find(column, own_);
+        return areCaptionsBelow(column, static_cast<std::size_t>(own - column.begin()))
+            ? textOf(own[1])
+            : xqString();
+    }
+
     xqString getNameInColumn()
     {
         const Parts column = findColumn();
         const auto own = std::ranges::find(column, own_);
-        if (areCaptionsBelow(column, static_cast<std::size_t>(own - column.begin())))
-            return textOf(own[1]);
         if (const std::optional<std::size_t> beside = findTextBesideLines(own_))
             return textOf(*beside);
         constexpr double widestGap = 20;
@@ -545,11 +562,14 @@ private:
     std::optional<std::size_t> findAbove(std::size_t box)
     {
         constexpr double indent = 30, rounding = 1;
+        const auto rank = [&](std::size_t i) {
+            return std::pair{parts_[i].bottom, parts_[i].right > parts_[box].left + rounding};
+        };
         std::optional<std::size_t> above;
         for (std::size_t i = 0; i < parts_.size(); ++i)
             if (parts_[i].bottom <= parts_[box].top + rounding
                 && parts_[i].right > parts_[box].left - indent && parts_[i].left < parts_[box].right
-                && (!above || parts_[i].bottom > parts_[*above].bottom)
+                && (!above || rank(i) > rank(*above))
                 && (parts_[i].node->getTag() != XFATag::draw || isText(i)))
                 above = i;
         return above;

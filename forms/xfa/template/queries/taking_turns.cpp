@@ -26,20 +26,6 @@ bool endsWith(const xqString& text, std::string_view marks)
     return !text.isEmpty() && marks.find(text.view().back()) != marks.npos;
 }
 
-// Without the comma or the "and" behind which a sentence goes on with its next field.
-xqString getUntilLink(xqString text)
-{
-    constexpr std::array<std::string_view, 11> links{
-        " and", " or", " und", " oder", " sowie", " et", " ou", " y", " o", " e", " en"};
-    const auto link = std::ranges::find_if(
-        links, [&](std::string_view word) { return text.view().ends_with(word); });
-    if (link != links.end())
-        text.truncate(text.length() - link->size());
-    if (endsWith(text, ",;"))
-        text.truncate(text.length() - 1);
-    return text;
-}
-
 // As "I pay by". "Yes", also behind a question, may be the answer of the box behind it.
 bool beginsSentence(const xqString& text)
 {
@@ -104,7 +90,7 @@ std::optional<xqString> getName(const std::vector<Part>& parts)
         || (!isOneOfSeveral && !beginsLine && (!isBehindOthers || kind == field)))
         return {};
 
-    xqString behind = getUntilLink(parts[own + 1].text);
+    xqString behind = GetUntilLink(parts[own + 1].text);
     // In "[ ] yes, since ___", the last words are those of the next field.
     const std::optional<std::size_t> comma = parts[last].text.findChar(',');
     const bool isBeforeOther = isField(last + 1) && (kind == box || kindOf(last + 2) != text);
@@ -131,7 +117,7 @@ std::optional<xqString> getName(const std::vector<Part>& parts)
     for (std::size_t i = first + 2; i < last; i += 2) {
         if (endsWith(parts[i].text, ":"))
             return {};
-        isSentence |= isInBrackets(i) || getUntilLink(parts[i].text) != parts[i].text;
+        isSentence |= isInBrackets(i) || GetUntilLink(parts[i].text) != parts[i].text;
     }
     if (isSentence && own > first + 1 && !behind.view().starts_with(','))
         return behind;
