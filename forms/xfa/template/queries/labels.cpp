@@ -293,6 +293,8 @@ xqString getNameOfAnswer(XFANodeImpl& box, const xqString& caption)
     xqString question = getQuestionOfCell(*box.getParent());
     if (question.isEmpty())
         question = questionAround;
+    if (question.isEmpty())
+        question = GetHeadingOfTwin(box, answer);
     return answer.view().starts_with(question.view()) ? answer : JoinSpokenTexts(question, answer);
 }
 

@@ -16,7 +16,8 @@ std::vector<XFANodeImpl*> getFirstParts(XFANodeImpl& around)
     constexpr std::size_t enough = 30;
     std::vector<XFANodeImpl*> parts;
     for (XFANodeImpl* const node : around.children())
-        if (parts.size() < enough && node->isKindOf(classContainer) && TakesRoomInXFATable(*node))
+        if (parts.size() < enough && node->isContainer() && node->isValidAttribute(XFATag::y)
+            && TakesRoomInXFATable(*node)) // and no set of pages
             parts.push_back(node);
     if (around.getEnum<XFALayoutStrategy>(XFATag::layout) == XFALayoutStrategy::position)
         std::ranges::stable_sort(parts, {}, [](XFANodeImpl* part) {
