@@ -275,6 +275,8 @@ void XFAFormLoading::tellOfValuesGivenUp()
     tell("Another program has changed fields of this form, but not the form's data, which are "
          "shown. To keep what it wrote, type it again: ",
         {values.begin(), locked});
+    if (const auto beside = std::exchange(keptBesideGivenUp_, {}); locked != values.begin())
+        tell("It has also filled in fields that were empty, which are kept: ", beside);
     tell("Another program has changed fields that nobody may fill in. They have what the form's "
          "data say again: ",
         {locked, kept.begin()});
@@ -467,6 +469,10 @@ XFAFormLoading::FilledData XFAFormLoading::takeOwnValues(XFAFormModelImpl& model
         = isWatched ? listOverData(model, values) : std::vector<XFAOwnValue>{};
     std::vector<XFAOwnValue> ofResults
         = isWatched ? listForbidden(model, values) : std::vector<XFAOwnValue>{};
+    keptBesideGivenUp_.clear();
+    if (isWatched)
+        std::ranges::copy_if(values, std::back_inserter(keptBesideGivenUp_),
+            [](const XFAOwnValue& own) { return own.fillsGap && !own.corrects; });
     FilledData filled;
     const std::size_t taken = fillGaps(form_, values, filled);
     const auto isLeft = [&](const XFAOwnValue& own) { // it could not be taken
@@ -477,6 +483,7 @@ XFAFormLoading::FilledData XFAFormLoading::takeOwnValues(XFAFormModelImpl& model
     std::ranges::move(overData, std::back_inserter(signedOverData_));
     std::erase_if(ofResults, isLeft);
     std::ranges::move(ofResults, std::back_inserter(forbiddenCorrections_));
+    std::erase_if(keptBesideGivenUp_, isLeft);
     sentAnswers_.areTotalsOld |= taken > 0;
     areChangesInCopies_ |= taken > 0;
     // The pages that were written when the form was saved may hide a part that is wanted now, or

@@ -124,9 +124,9 @@ private:
     void tellRowsWithoutPlace();
 
     piDocumentContext& form_;
-    std::vector<XFAOwnValue> valuesGivenUp_, corrections_, forbiddenCorrections_, resultsOfData_,
-        oldResults_, filledSince_, valuesOfItsDay_, entriesWithoutRow_, signedOverData_,
-        setByChoices_;
+    std::vector<XFAOwnValue> valuesGivenUp_, keptBesideGivenUp_, corrections_,
+        forbiddenCorrections_, resultsOfData_, oldResults_, filledSince_, valuesOfItsDay_,
+        entriesWithoutRow_, signedOverData_, setByChoices_;
     SignedValues signedValues_;
     std::vector<XFAEnteredValue> enteredValues_;
     XFASignedLooks signedLooks_;

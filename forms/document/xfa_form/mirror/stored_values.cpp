@@ -477,6 +477,34 @@ std::vector<XFAOwnValue> countSigned(PDDoc document, const XFAFormNodes& nodes,
     return values;
 }
 
+// Who has moved an entry, or a tick, has emptied the former field: by the data alone, it would
+// stand in both.
+void followMoves(std::vector<XFAOwnValue>& values, const XFAFormNodes& nodes)
+{
+    std::set<const XFAOwnValue*> moved;
+    for (XFAOwnValue& own : values) {
+        const XFANode from = nodes.find(own.field.utf8());
+        if (own.fillsGap || !from || IsXFACalculated(*from)
+            || !isSameAnswer(from.get(), own.value.utf8(), ""))
+            continue;
+        const auto isMovedTo = [&](const XFAOwnValue& other) {
+            const XFANode to = nodes.find(other.field.utf8());
+            if (!other.fillsGap || other.corrects || !to || moved.contains(&other)
+                || isSameAnswer(to.get(), other.value.utf8(), ""))
+                return false;
+            const auto isBox = [](XFANodeImpl& node) {
+                return GetXFATag(PeekXFAWidget(node)) == XFATag::checkButton;
+            };
+            return isBox(*from) ? isBox(*to) && from->getParent() == to->getParent()
+                                : SaysXFAText(*from, xqString(other.value.utf8()));
+        };
+        if (const auto other = std::ranges::find_if(values, isMovedTo); other != values.end()) {
+            moved.insert(&*other);
+            own.fillsGap = true;
+        }
+    }
+}
+
 // Only browsers misplace texts, and in a form that nobody has saved here, nothing tells an entry
 // from data that others have changed since.
 XFAMisplacedTexts findMisplacedTexts(PDDoc document, XFAFormModelImpl& form)
@@ -833,6 +861,8 @@ std::vector<XFAOwnValue> FindXFAOwnValues(PDDoc document, XFAFormModelImpl& form
                 if (CPDField* const field = findFieldOf(*node, document, form))
                     own.fillsGap
                         |= WasXFAFieldDated(*field) && typedElsewhere().hasDataOfBrowser(*node);
+    if (form.state().isAsSaved() == true && !HasSignedField(document))
+        followMoves(values, nodes);
     return values;
 }
 
