@@ -16,11 +16,14 @@ qpdf --qdf --object-streams=disable "$work/filled.pdf" "$work/drawn.pdf"
 sed 's|/AP |/Ap |' "$work/drawn.pdf" >"$work/undrawn.pdf"
 expect 0 '' "$work/undrawn.pdf" print "$work/paper.pdf"
 pdftotext "$work/paper.pdf" - | grep -q 'Ann Lee' || fail 'a value without an appearance is not on paper'
-# Or has left there what another one had filled in.
-sed 's|/V (Ann Lee)|/V (Bob Ray)|' "$work/drawn.pdf" >"$work/other.pdf"
-expect 0 '' "$work/other.pdf" print "$work/paper.pdf" save "$work/saved.pdf"
-for file in paper saved; do
-    pdftotext "$work/$file.pdf" - | grep -q 'Bob Ray' || fail "$file: the page says something else than its field"
+# Or has left there what another one had filled in, also as formatted text.
+for isRich in false true; do
+    expect 0 '' "$sample" script "getField('name').richText = $isRich" type name 'Ann Lee' save "$work/filled.pdf"
+    qpdf --qdf --object-streams=disable "$work/filled.pdf" - | sed 's|/V (Ann Lee)|/V (Bob Ray)|' >"$work/other.pdf"
+    expect 0 '' "$work/other.pdf" print "$work/paper.pdf" save "$work/saved.pdf"
+    for file in paper saved; do
+        pdftotext "$work/$file.pdf" - | grep -q 'Bob Ray' || fail "$file: the page says something else than its field, rich: $isRich"
+    done
 done
 
 # Also where two fields have one name, as some programs repeat one on each page.

@@ -11,6 +11,7 @@
 #include "forms/fields/formats/foreign_amounts.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/kinds/choice/choice_field.h"
+#include "forms/fields/kinds/text/rich_text.h"
 #include "forms/fields/kinds/text/text_widget.h"
 #include "forms/fields/support/damage_held_back.h"
 #include "forms/fields/support/doc_flags_guard.h"
@@ -297,6 +298,16 @@ bool saysItsPart(CWidget& widget, const FormString& text)
     return LettersOf(drawn.units()) == LettersOf(text.units());
 }
 
+// Who knows no formatted text writes the plain one alone.
+bool hasOtherRichText(CPDField& field, const FormString& text)
+{
+    const CAS::Text rich = CAS::Text::fromCosObject(GetInheritedEntry(field.getDict(), "RV"_atom));
+    return !rich.isEmpty()
+        && LettersOf(
+               std::u16string{PlainTextFromRichText(FormString::fromText(rich.handle())).units()})
+        != LettersOf(std::u16string{text.units()});
+}
+
 // Whether a text or choice may say something else than its field. Some programs fill in a form and
 // leave the looks as they were, or draw them with fonts that lack letters. A field that nobody has
 // given a value may show a hint. Whatever changes it here draws it, so one look is enough.
@@ -307,10 +318,9 @@ bool mayMislead(CWidget& widget)
     const CosObj value = GetInheritedEntry(field.getDict(), "V"_atom);
     auto* const list = dynamic_cast<CLstBxField*>(&field);
     if ((type != "Tx"_atom && type != "ComboBox"_atom && !list)
-        || (!list && Cos.getObjectType(value) != CosKind::string)
-        || field.getFlags() & (flagPassword | flagRichText) || hasOtherNamesake(field)
-        || widget.getAnnotFlags() & annotHidden || !widget.hasAppearance("N"_atom, Atom::none)
-        || widget.getNamedData(isExamined()))
+        || (!list && Cos.getObjectType(value) != CosKind::string) || field.getFlags() & flagPassword
+        || hasOtherNamesake(field) || widget.getAnnotFlags() & annotHidden
+        || !widget.hasAppearance("N"_atom, Atom::none) || widget.getNamedData(isExamined()))
         return false;
     widget.setNamedData(isExamined(), 1, nullptr);
     if (list)
@@ -322,6 +332,8 @@ bool mayMislead(CWidget& widget)
     if (length > longestText)
         return false;
     const FormString text = FormString::fromCosObj(value);
+    if (field.getFlags() & flagRichText)
+        return hasOtherRichText(field, text) && !saysWords(widget, text);
     if (saysItsPart(widget, text))
         return false;
     if (mayBeGarbled(widget))
@@ -348,7 +360,8 @@ bool isMisleading(CWidget& widget)
 {
     const WidgetGuard isStillThere{widget};
     CPDField& field = *widget.getField();
-    if (field.getType() == "ListBox"_atom || mayBeGarbled(widget))
+    if (field.getType() == "ListBox"_atom || field.getFlags() & flagRichText
+        || mayBeGarbled(widget))
         return true;
     auto* const list = dynamic_cast<CComboField*>(&field);
     bool isOther = false;
