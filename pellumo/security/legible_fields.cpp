@@ -21,10 +21,10 @@ bool isSeenOn(CosObj annotation, LegibleFields::Medium medium)
     const bool isOnPaper = flags & annotPrint,
                isOnScreen = !(flags & annotNoView)
         && (medium == LegibleFields::Medium::any || model::isNull(entryOf(annotation, "OC"_atom)));
-    return !(flags & annotHidden)
-        && (medium == LegibleFields::Medium::any          ? isOnScreen || isOnPaper
-                : medium == LegibleFields::Medium::screen ? isOnScreen
-                                                          : isOnPaper);
+    const bool isSeen = medium == LegibleFields::Medium::any ? isOnScreen || isOnPaper
+        : medium == LegibleFields::Medium::screen            ? isOnScreen && isOnPaper
+                                                             : isOnPaper;
+    return isSeen && !(flags & annotHidden);
 }
 
 bool hasTick(CosObj widget)

@@ -16,7 +16,7 @@ public:
     {
     }
 
-    enum class Medium { any, screen, paper };
+    enum class Medium { any, screen, paper }; // the screen without what isn't printed
 
     // By the widgets of a page that are seen. Boxes that are ticked read "x".
     std::unordered_map<CosObj, LegibleWords> readWidgets(CosObj page, Medium medium) const;

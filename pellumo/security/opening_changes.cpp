@@ -401,9 +401,11 @@ void PrintedForm::noteChangesOnPaper(PDDoc document)
             = isSigned ? describeOtherPaper(document) : describeCoveredOnPaper(document);
             !paper.empty()) {
             paper.pop_back();
-            ui::showRemark((isSigned ? "On paper, this signed form says something else than on the "
-                                       "screen:\n"
-                                     : "On paper, something else lies over what was entered:\n")
+            ui::showRemark(
+                (isSigned ? "On paper, this signed form says something else than on the "
+                            "screen:\n"
+                          : "On paper, something else lies over what was entered, or right "
+                            "beside it:\n")
                 + paper);
         }
         if (!printedForm())

@@ -25,6 +25,7 @@
 #include <algorithm>
 #include <cstddef>
 #include <iterator>
+#include <map>
 #include <numeric>
 #include <set>
 #include <sstream>
@@ -187,6 +188,14 @@ std::string describeCoveredOnPaper(PDDoc document)
         = [](const LegibleWords& words) { return words.front + words.text + words.behind; };
     const LegibleFields legible{document};
     std::string lines;
+    const auto add = [&](const std::string& name, const LegibleWords& screen,
+                         const LegibleWords& paper) {
+        const bool saysMore
+            = !screen.text.empty() && paper.text.find(screen.text) != paper.text.npos;
+        lines += '"' + escapeDirectionMarks(name) + '"'
+            + (saysMore ? " reads \"" + escapeDirectionMarks(script::toUTF8(reads(paper))) + "\"\n"
+                        : " is covered\n");
+    };
     for (std::int32_t i = 0; i < getPageCount(document); ++i) {
         const PDPage acquired = acquirePage(document, i);
         const CosObj page = getPageCosObj(acquired), annotations = entryOf(page, "Annots"_atom);
@@ -201,21 +210,30 @@ std::string describeCoveredOnPaper(PDDoc document)
             if (const auto printed = paper.find(widget); printed != paper.end()
                 && !shownText(widget, inheritedEntry(widget, "V"_atom)).empty()
                 && reads(printed->second) != reads(words))
-                lines += '"' + escapeDirectionMarks(fullNameOf(widget)) + "\" is covered\n";
+                add(fullNameOf(widget), words, printed->second);
     }
     // To read the texts of a live form takes a while, and few have any for paper alone.
     if (runningXFAFormOf(cos::getDocRoot(getCosDoc(document))).find("+print") == std::string::npos)
         return lines;
-    std::set<std::string, std::less<>> entries;
-    for (const FormText& text : readFormTexts(document))
+    std::map<std::string, FormText, std::less<>> entries;
+    for (FormText& text : readFormTexts(document))
         if (text.isShown && !text.isFixed && !text.isForScreen && !text.text.empty())
-            entries.insert(text.name);
+            entries.emplace(text.name, std::move(text));
     const auto isEntry = [&](const std::string& path) { return entries.contains(path); };
-    const auto paper = legible.readLive(isEntry, LegibleFields::Medium::paper);
-    for (const auto& [path, words] : legible.readLive(isEntry, LegibleFields::Medium::screen))
-        if (const auto printed = paper.find(path);
-            printed != paper.end() && !std::ranges::equal(words, printed->second, {}, reads, reads))
-            lines += '"' + escapeDirectionMarks(path) + "\" is covered\n";
+    auto screen = legible.readLive(isEntry, LegibleFields::Medium::screen);
+    for (const auto& [path, places] : legible.readLive(isEntry, LegibleFields::Medium::paper))
+        for (std::size_t i = 0; i < std::min(places.size(), screen[path].size()); ++i) {
+            DrawnWords before, now;
+            before.take(screen[path][i]);
+            now.take(places[i]);
+            // The screen may have a hint there, or the ground of another field.
+            const FormText& entry = entries.find(path)->second;
+            const bool hasZerosInFront = now.text.starts_with('0') && !before.text.starts_with('0');
+            if (entry.isTyped && now.isTyped(entry.text) && !hasZerosInFront)
+                before.text = now.text;
+            if (now.text != before.text || !before.staysIn(now, entry.text))
+                add(path, screen[path][i], places[i]);
+        }
     return lines;
 }
 

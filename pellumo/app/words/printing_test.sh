@@ -71,6 +71,9 @@ pdftotext "$work/empty.pdf" - | grep -q 'Ann Lee' && fail 'a field for the scree
 expect 0 '' "$sample" type name 'Ann Lee' print "$work/empty.pdf" script 'var f = addField("over", "text", 0, getField("name").rect);
     f.fillColor = color.white; f.value = "Bob"; f.display = display.noView; 1' print "$work/covered.pdf"
 [ "$(grep -c '"name" is covered' "$work/err")" -eq 1 ] || fail 'nobody hears that another name lies over his on paper'
+expect 0 '' "$sample" type name 'Ann Lee' script 'var r = getField("name").rect, f = addField("more", "text", 0, [r[0] + 40, r[1], r[2], r[3]]);
+    f.textSize = 12; f.value = "and Bob"; f.display = display.noView; 1' print "$work/covered.pdf"
+grep -q '"name" reads "AnnLeeandBob"' "$work/err" || fail 'nobody hears that another name stands beside his on paper'
 
 # The document's own scripts mark the paper, and take the mark back. A button prints, too.
 expect 0 '' resources/letter.pdf draw Tx mark 1 300,400 draw Button print 1 300,300 save "$work/letter.pdf"
