@@ -27,6 +27,7 @@
 #include "forms/xfa/security/base/security_error_ids.h"
 #include "fuzz/engine.h"
 #include "fuzz/impatient_scripts.h"
+#include "fuzz/without_layout.h"
 
 using namespace XFATesting;
 

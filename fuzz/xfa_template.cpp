@@ -16,6 +16,7 @@
 
 #include "forms/xfa/template/testing.h"
 #include "fuzz/engine.h"
+#include "fuzz/without_layout.h"
 
 using namespace XFATesting;
 
