@@ -459,6 +459,7 @@ class Submitting(unittest.TestCase):
         trick = "resetForm(); name.value = 'Bob'; SEND; name.value = entered"
         self.assertEqual(press(trick, says="name (Ann Lee, now Bob)"), [])
         self.assertEqual(press(trick, "Yes"), ["Bob"])
+        press("removeField('name'); addField('name', 'text', 0, [0, 0, 9, 9]).value = 'Bob'; SEND", says="(Ann Lee, now Bob)")
         self.assertEqual(press("name.value = ' ANN LEE'; getField('city').value += '!'; SEND", says="(Oslo"), ["Bob", " ANN LEE"])
         self.assertNotIn("Ann", self.errors)
         press("getField('city').value = 'x' + entered; SEND", name="/Ff 8192", says="password also stands in city")

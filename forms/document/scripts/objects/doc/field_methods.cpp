@@ -4,6 +4,7 @@
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/appearance/fonts/variations/glyph_variations.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/support/replaced_entries.h"
 #include "forms/fields/tree/field_name.h"
 #include "forms/fields/tree/field_services.h"
 #include "forms/fields/tree/field_tree.h"
@@ -130,6 +131,7 @@ void DocMethods::removeField(ScriptCall& call)
     field->forEachTerminal([&](CPDField& each) { isKept |= IsKeptBySignature(each); });
     if (isKept)
         FailScriptCall(ScriptError::notAllowed);
+    field->forEachTerminal(NoteEntryBeforeChange); // another one may take its name
     const FieldDeletionMark mark;
     if (!tree.deleteFieldAnnots(field))
         call.fail();
