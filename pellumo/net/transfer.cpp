@@ -13,6 +13,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
+#include <ctime>
 #include <strings.h>
 #include <utility>
 
@@ -24,6 +25,9 @@ constexpr int mostLogins = 3;
 constexpr std::int64_t longestAnswer = std::int64_t{1} << 30;
 constexpr int aMoment = 20; // milliseconds
 constexpr std::chrono::seconds usualTime{600};
+// Of the processor, which the longest answer needs for some seconds. A server can send any amount
+// that belongs to none, such as extensions of chunks.
+constexpr std::clock_t mostWork = std::clock_t{30} * CLOCKS_PER_SEC;
 
 std::vector<Transfer*> transfers;
 
@@ -275,11 +279,14 @@ void Transfer::advance()
         arrived_.erase(0, std::exchange(taken_, 0));
         const std::size_t before = arrived_.size();
         int count = 0;
-        if (curl().multi_perform(multi_, &count) != CURLM_OK)
+        const std::clock_t start = std::clock();
+        const bool isRunning = curl().multi_perform(multi_, &count) == CURLM_OK;
+        workDone_ += std::clock() - start;
+        if (!isRunning)
             stop(networkFailed);
         else if (const CURLMsg* done = curl().multi_info_read(multi_, &count))
             stop(networkErrorOf(done->data.result));
-        else if (isTooSlow())
+        else if (isTooSlow() || workDone_ > mostWork)
             stop(networkTimeout);
         received_ = (isAnswered_ ? received_ : 0) + std::ssize(arrived_) - before;
         if (received_ > longestAnswer)

@@ -3,6 +3,7 @@
 #include "pellumo/api/inet_axes.h"
 
 #include <chrono>
+#include <ctime>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -124,6 +125,7 @@ private:
     std::chrono::steady_clock::time_point movedAt_ = std::chrono::steady_clock::now();
     std::chrono::steady_clock::time_point startedAt_ = movedAt_;
     std::int64_t movedBefore_ = 0;
+    std::clock_t workDone_ = 0; // for all addresses that it was sent on to
     std::chrono::steady_clock::time_point lookedAt_ = movedAt_;
     std::string arrived_;
     std::size_t taken_ = 0; // of those
