@@ -3,12 +3,15 @@
 #include "pellumo/core/atoms.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <ft2build.h>
 #include FT_FREETYPE_H
 #include FT_CID_H
 #include FT_FONT_FORMATS_H
+#include FT_MODULE_H
 #include FT_TRUETYPE_TABLES_H
 #include <fontconfig/fontconfig.h>
+#include <malloc.h>
 #include <set>
 #include <tuple>
 #include <unordered_map>
@@ -17,11 +20,49 @@
 namespace pellumo::fonts {
 namespace {
 
+// Glyphs of glyphs unfold a small font to any size. Without memory, FreeType leaves such a one out.
+class LimitedMemory : public FT_MemoryRec_ {
+public:
+    LimitedMemory()
+        : FT_MemoryRec_{this, take, release, resize}
+    {
+    }
+
+private:
+    static constexpr std::size_t most = std::size_t{256} << 20;
+
+    static void* take(FT_Memory memory, long size) { return resize(memory, 0, size, nullptr); }
+
+    static void release(FT_Memory memory, void* block)
+    {
+        static_cast<LimitedMemory*>(memory->user)->used_ -= ::malloc_usable_size(block);
+        std::free(block);
+    }
+
+    static void* resize(FT_Memory memory, long, long size, void* block)
+    {
+        std::size_t& used = static_cast<LimitedMemory*>(memory->user)->used_;
+        const std::size_t former = ::malloc_usable_size(block);
+        void* const resized = used - former + static_cast<std::size_t>(size) <= most
+            ? std::realloc(block, static_cast<std::size_t>(size))
+            : nullptr;
+        if (resized)
+            used += ::malloc_usable_size(resized) - former;
+        return resized;
+    }
+
+    std::size_t used_ = 0;
+};
+
 FT_Library library()
 {
+    static LimitedMemory memory;
     static const FT_Library shared = [] {
         FT_Library made = nullptr;
-        FT_Init_FreeType(&made);
+        if (FT_New_Library(&memory, &made) == 0) {
+            FT_Add_Default_Modules(made);
+            FT_Set_Default_Properties(made);
+        }
         return made;
     }();
     return shared;
