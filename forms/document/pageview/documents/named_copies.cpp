@@ -1,6 +1,7 @@
 #include "forms/document/pageview/documents/named_copies.h"
 
 #include "forms/fields/above/xfa_form.h"
+#include "forms/fields/access/edit_rights.h"
 #include "forms/fields/access/form_permissions.h"
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field_value.h"
@@ -221,7 +222,10 @@ void NameCopiesApart(PDDoc document, bool isToRead)
     PagesOfFields pages{document};
     std::unordered_set<std::u16string> known;
     const std::vector<Namesakes> all = findNamesakes(form, pages, known);
-    if (all.empty() || !(isToRead || CanEditFormFields(document, nullptr)))
+    // Who may fill in a form changes the value of one field, and not those of all rows.
+    const bool mayName = isToRead || CanEditFormFields(document, nullptr)
+        || (CanFillInForm(document, nullptr) && !HasSignedField(document));
+    if (all.empty() || !mayName)
         return;
     const bool haveCopies = std::ranges::any_of(all, areCopies);
     std::unordered_set<CosObj> withRows;
