@@ -6,6 +6,7 @@
 #include "forms/document/xfa_output/formfields/records/page_reset.h"
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/base/stored_flags.h"
 #include "forms/fields/kinds/text/text_widget.h"
 #include "forms/fields/support/form_writing.h"
 #include "forms/fields/support/told_value.h"
@@ -21,7 +22,8 @@ namespace {
 bool isClosedByOthers(CPDField& field)
 {
     const CWidget* const widget = field.getWidget(0);
-    return field.getFlags() & flagReadOnly && widget && !(widget->getAnnotFlags() & annotReadOnly);
+    return GetStoredFieldFlags(field) & flagReadOnly && widget
+        && !(widget->getAnnotFlags() & annotReadOnly);
 }
 
 // A header is whole on each page; a long text goes on from one to the next.
