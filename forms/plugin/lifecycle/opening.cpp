@@ -77,7 +77,8 @@ void OnFormConversionRequest(PDDoc document, void* clientData)
     if (!document)
         return;
     const std::int32_t mode = *static_cast<const std::int32_t*>(clientData);
-    if (tryHost([&] { RequireReadableFields(document); }) == errDecodesTooLarge)
+    if (tryHost([&] { RequireReadableFields(document, SharedLists::areFine); })
+        == errDecodesTooLarge)
         return os::WorkLimit{}.failOuter(); // by which the host closes it again
     if (const xqRef form{isSentAnswer(document) ? GetOrCreateDocumentContext(document) : nullptr})
         form->loading().keepsAnswers = true;

@@ -840,7 +840,7 @@ InputDocument::InputDocument(const CAS::Path& path)
         raiseHostError(errFile);
     inner_.reset(OpenEnvelopeForm(outer_.get()));
     NameCopiesApart(form(), /*isToRead=*/true);
-    RequireReadableFields(form());
+    RequireReadableFields(form(), SharedLists::areRead);
 }
 
 void InputDocument::Close::operator()(PDDoc document) const

@@ -657,6 +657,8 @@ ListItems ReadAnsweredItems(CPDField& field)
 
 std::optional<std::size_t> FindItemUnknownToData(CPDField& field)
 {
+    if (IsNull(field.getEntry("V"_atom))) // nothing is chosen, however many there are
+        return std::nullopt;
     const std::vector<CodedItem> items = readCodes(field);
     std::unordered_set<std::u16string_view> others;
     for (std::size_t i = 0; i < items.size(); ++i)

@@ -16,7 +16,7 @@
 namespace {
 
 constexpr std::int64_t mostItems = 5'000'000, mostObjects = 20'000'000;
-constexpr std::int64_t mostRepeated = std::int64_t{64} << 20;
+constexpr std::int64_t mostRepeated = std::int64_t{128} << 20;
 
 bool collectEntry(CosObj key, CosObj value, void* entries)
 {
@@ -33,7 +33,8 @@ public:
         std::int64_t own = 0;
         for (const auto& [key, value] : entriesOf(field)) {
             const Atom name = Cos.getNameAtom(key);
-            if (name != "Parent"_atom && name != "Kids"_atom && name != "P"_atom)
+            if (name != "Parent"_atom && name != "Kids"_atom && name != "P"_atom
+                && name != "Opt"_atom)
                 count(value, 4);
             if (Cos.getObjectType(value) == CosKind::string)
                 own += sizeOf(value);
@@ -97,7 +98,7 @@ private:
 
 }
 
-void RequireReadableFields(PDDoc document)
+void RequireReadableFields(PDDoc document, SharedLists lists)
 {
     std::int64_t count = 0;
     struct Node {
@@ -115,7 +116,7 @@ void RequireReadableFields(PDDoc document)
             continue;
         if (const CosObj list = Cos.getDictEntry(field, "Opt"_atom); IsArray(list))
             items = Cos.getArrayLength(list);
-        if ((count += items) > mostItems)
+        if ((count += items) > mostItems && lists == SharedLists::areRead)
             raiseHostError(errDecodesTooLarge);
         texts.add(text);
         if (Cos.dictHasKey(field, "Fields"_atom)) // the form itself

@@ -506,7 +506,7 @@ ReturnedTotals storeForm(DocFormState& form, PDDoc dataSet, const AddedResponse&
 bool IsOutOfProportion(PDDoc form, std::uint64_t size)
 {
     constexpr std::uint64_t always = 1'000'000, forEachByte = 20, most = 100'000'000;
-    RequireReadableFields(form);
+    RequireReadableFields(form, SharedLists::areRead);
     if (FileInfo file; size == 0 && GetPathOfDocument(form).getItemInfo(file))
         size = file.fileSize;
     std::uint64_t length = 0;
