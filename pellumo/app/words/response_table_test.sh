@@ -903,4 +903,10 @@ expect 0 '	5	15$' "$work/week_responses.pdf" menu 'Compile Returned Forms...' an
     answer "$work/lost.pdf" click addf answer Yes click OK rows
 expect 0 '	7	21$' "$work/week_responses.pdf" cell "$(grep '	15$' "$work/out" | cut -f 1)" km 7 rows
 
+# Of several records in the data of an XFA form, the table has the first one alone, and says so.
+sed '/<order>/,/<\/order>/H; /<\/order>/G' "$forms/xfa/order-formcalc.xdp" >"$work/orders.xdp"
+"$forms/xfa/to_pdf.py" "$work/orders.xdp" "$work/orders.pdf"
+"$program" "$work/week_responses.pdf" menu 'Compile Returned Forms...' answer "$work/orders.pdf" click addf answer Yes click OK >"$work/out" 2>"$work/err"
+grep -q 'orders.pdf. has several records' "$work/err" || fail 'nobody hears of a second record'
+
 finish

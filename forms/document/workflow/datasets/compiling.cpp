@@ -2,6 +2,7 @@
 #include "forms/document/workflow/datasets/locked_changes.h"
 
 #include "forms/document/formdata/form_scripts.h"
+#include "forms/document/formdata/import/xml_records.h"
 #include "forms/document/formdata/old_totals.h"
 #include "forms/document/formdata/spreadsheet/form_of_copy.h"
 #include "forms/document/formdata/spreadsheet/input_files.h"
@@ -26,6 +27,7 @@
 #include "forms/document/workflow/manager/workflow_info.h"
 #include "forms/document/workflow/open_documents.h"
 #include "forms/document/workflow/workflow_store.h"
+#include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/mirror/stored_values.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
 #include "forms/engine/locale/clock_reads.h"
@@ -219,6 +221,14 @@ bool isNamedApart(const CAS::Text& field, const std::set<CAS::Text, TextOrder>& 
             ++mark;
     }
     return names.contains(CAS::Text::fromUTF8(name));
+}
+
+// An XFA form shows the first record of its data.
+bool hasOtherRecords(PDDoc form)
+{
+    const piDocumentContext* const context = FindDocumentContext(form, true);
+    XFADataModelImpl* const data = context ? GetXFADataModel(*context->getAppModel()) : nullptr;
+    return data && !ListXMLAnswers(static_cast<const xqElementImpl*>(data->getXMLNode())).empty();
 }
 
 CAS::Text firstOf(const CAS::Text& text, const CAS::Text& other)
@@ -1061,6 +1071,8 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     if (const CAS::Text field = FindFieldOfJoinedCopy(form.getPDDoc()); !field.isEmpty())
         reports.add(HasXFAForm(form.getPDDoc()) ? aboutForm("OneOfJoined", file)
                                                 : aboutForm("JoinedCopies", file, field));
+    if (hasOtherRecords(form.getPDDoc()))
+        reports.add(aboutForm("OneOfRecords", file));
     if (IsCutOff(GetPathOfDocument(form.getPDDoc())))
         reports.add(aboutForm("CutOff", file));
     else if (PDModel.getDocFlags(form.getPDDoc()) & docHasHoles)
