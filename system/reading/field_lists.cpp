@@ -227,7 +227,7 @@ private:
         for (auto first = all.begin(), end = first; first != all.end(); first = end) {
             const double most = startOf(*first) + 4 * heightOf(placeOf(*first));
             end = std::find_if(
-                first, all.end(), [&](const Entry& entry) { return startOf(entry) >= most; });
+                first + 1, all.end(), [&](const Entry& entry) { return startOf(entry) >= most; });
             moveColumn({first, end});
         }
     }

@@ -228,8 +228,9 @@ private:
                     topOf(entry) > bottom && bottomOf(entry) < end && isOfColumn(column, i))
                     isTorn_ = true;
         for (Column& column : columns_)
-            std::erase_if(
-                column.entries, [&](const Entry& entry) { return bottomOf(entry) < end; });
+            std::erase_if(column.entries, [&](const Entry& entry) {
+                return bottomOf(entry) < end || topOf(entry) <= end; // which may have no height
+            });
         return !isTorn_;
     }
 
@@ -261,6 +262,8 @@ private:
         if (first.isBox())
             return entry.size() > 1 && !entry[1]->stop
                 && isNear(entry[1]->place.left, first.place.right, height_);
+        if (entry.size() == 1) // a button
+            return false;
         return entry[1]->stop && !(entry[1]->isBox() && (isLast || hasAnswersBeside(column, entry)))
             && isAsAbove(column, i, isLast);
     }

@@ -971,6 +971,26 @@ TEST(ReadingOrder, TellsWhatARowIsForBeforeItsFieldsOrRightBehindItsBoxes)
     expect(sentences, "Form [1] persons, of these [2] children Height [3] cm, weight [4] kg ");
 }
 
+// As an invisible signature
+TEST(ReadingOrder, TakesButtonsAndFieldsWithoutASizeBelowTwoBlocks)
+{
+    for (const auto kind : {TabStop::Kind::button, TabStop::Kind::field}) {
+        DrawnPage page;
+        for (const int x : {0, 80}) {
+            page.text(x, 0, x > 0 ? "Partner" : "You");
+            for (const int y : {6, 13}) {
+                page.text(x, y, y > 6 ? "Town" : "Name");
+                page.field(x + 12, y, 40);
+            }
+        }
+        const int size = kind == TabStop::Kind::button ? 7 : 0;
+        page.field(80, 22, 3 * size, size);
+        page.stops.back().kind = kind;
+        EXPECT_EQ(tell(page.texts, page.stops, page.names),
+            "You Name [1] Town [2] Partner Name [3] Town [4] [5] ");
+    }
+}
+
 // In columns, or cells without a border, whose lines are at other heights
 TEST(ReadingOrder, TellsOneAfterTheOtherWhatWasDrawnSo)
 {

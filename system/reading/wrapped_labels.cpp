@@ -989,7 +989,9 @@ private:
                 const auto lookAt = [&](const FixedRect& place, const PageLine* text) {
                     const double gap = isBelow ? double(line->place.bottom) - place.top
                                                : double(place.bottom) - line->place.top;
-                    if (!isAboveOrBelow(place, line->place) || gap < -height / 2 || gap >= nearest)
+                    const double further = middleOf(line->place) - middleOf(place);
+                    if (!isAboveOrBelow(place, line->place) || gap < -height / 2 || gap >= nearest
+                        || (isBelow ? further : -further) <= 0)
                         return;
                     nearest = gap;
                     next = text;
