@@ -136,33 +136,12 @@ private:
         return true;
     }
 
+    // None where their fields have captions elsewhere, as those of a table.
     std::vector<FixedRect> findColumns(std::span<const Flow> flows, Fixed bottom) const
     {
-        Fixed top = -far;
-        for (const Flow& flow : flows.subspan(1))
-            top = std::max(top, topOf(flow));
-        Fixed left = far;
-        for (const std::size_t i : flows[0].texts)
-            left = std::min(left, placeOf(i).left);
-        for (const TabStop& stop : stops_)
-            left = std::min(left, stop.place.left);
-        std::vector<Fixed> edges{left - fixedOne}; // what stands in the margin is in none
-        for (std::size_t i = 1; i < flows.size(); ++i) {
-            const auto edge = findEdge(flows[i], top, bottom);
-            if (!edge || *edge <= edges.back())
-                return {};
-            edges.push_back(*edge);
-        }
-        edges.push_back(far);
-        std::vector<FixedRect> columns;
-        for (std::size_t i = 0; i < flows.size(); ++i)
-            columns.push_back({edges[i], top, edges[i + 1], bottom});
-        bottom = leaveHeads(flows.back(), bottom);
-        Fixed end = far;
-        for (std::size_t i = 0; i < flows.size(); ++i)
-            end = std::min(end, bottomOf(flows[i].texts.back(), columns[i]));
-        for (FixedRect& column : columns)
-            column.bottom = std::max(bottom, end);
+        std::vector<FixedRect> columns = placeColumns(flows, bottom);
+        if (columns.empty())
+            return {};
         const auto countStops = [&](const FixedRect& column) {
             return std::ranges::count_if(
                 stops_, [&](const TabStop& stop) { return isIn(stop.place, column); });
@@ -170,19 +149,45 @@ private:
         for (std::size_t i = 0; i < columns.size(); ++i)
             if (countStops(columns[i]) == 0 && !isParagraph(flows[i]))
                 return {};
-        std::vector<bool> goOn(flows.size()); // with the first field of the next column
-        for (std::size_t i = 0; i + 1 < flows.size(); ++i)
+        std::vector<bool> goOn(columns.size()); // with the first field of the next column
+        for (std::size_t i = 0; i + 1 < columns.size(); ++i)
             goOn[i] = isCaptionAlone(flows[i].texts.back(), columns[i]);
-        top = raiseTop(columns, goOn);
+        const Fixed top = raiseOverHeads(columns, findTop(columns, goOn));
         for (FixedRect& column : columns)
             column.top = top;
-        if (std::ranges::all_of(
-                columns, [&](const FixedRect& column) { return countStops(column) < 2; }))
-            return {}; // a row
+        const auto isRow = [&](const FixedRect& column) { return countStops(column) < 2; };
+        if (std::ranges::all_of(columns, isRow))
+            return {};
         for (std::size_t i = 0; i < columns.size(); ++i)
             if (!hasOwnCaptions(columns[i], i > 0 && goOn[i - 1])
                 || (i > 0 && goesOnInLine(flows[i - 1].texts.back(), flows[i].texts.front())))
                 return {};
+        return columns;
+    }
+
+    // From the first text of those on the right to the end of all; none if fields reach over.
+    std::vector<FixedRect> placeColumns(std::span<const Flow> flows, Fixed bottom) const
+    {
+        Fixed top = -far, left = far, end = far;
+        for (const Flow& flow : flows.subspan(1))
+            top = std::max(top, topOf(flow));
+        for (const std::size_t i : flows[0].texts)
+            left = std::min(left, placeOf(i).left);
+        for (const TabStop& stop : stops_)
+            left = std::min(left, stop.place.left);
+        left -= fixedOne; // what stands in the margin is in none
+        std::vector<FixedRect> columns{{left, top, far, bottom}};
+        for (const Flow& flow : flows.subspan(1)) {
+            const auto edge = findEdge(flow, top, bottom);
+            if (!edge || *edge <= columns.back().left)
+                return {};
+            columns.back().right = *edge;
+            columns.push_back({*edge, top, far, bottom});
+        }
+        for (std::size_t i = 0; i < flows.size(); ++i)
+            end = std::min(end, bottomOf(flows[i].texts.back(), columns[i]));
+        for (FixedRect& column : columns)
+            column.bottom = std::max(leaveHeads(flows.back(), bottom), end);
         return columns;
     }
 
@@ -257,22 +262,30 @@ private:
         return bottom - static_cast<Fixed>(height / 4);
     }
 
-    // The first column may begin higher than the others, or one of them with a field. The heads of
-    // all may have been drawn before them.
-    Fixed raiseTop(const std::vector<FixedRect>& columns, const std::vector<bool>& goOn) const
+    static std::optional<std::size_t> findColumn(
+        const std::vector<FixedRect>& columns, const FixedRect& place)
+    {
+        const auto column = std::ranges::find_if(columns, [&](const FixedRect& one) {
+            return place.left >= one.left && place.right <= one.right;
+        });
+        return column == columns.end()
+            ? std::nullopt
+            : std::optional{static_cast<std::size_t>(column - columns.begin())};
+    }
+
+    // The first column may begin higher than the others, or one of them with a field.
+    Fixed findTop(const std::vector<FixedRect>& columns, const std::vector<bool>& goOn) const
     {
         Fixed top = columns[0].top;
         for (bool isRaised = true; std::exchange(isRaised, false);) {
             const auto lookAt = [&](const FixedRect& place, bool isStop) {
-                const auto column = std::ranges::find_if(columns, [&](const FixedRect& one) {
-                    return place.left >= one.left && place.right <= one.right;
-                });
-                if (middleOf(place) <= top || column == columns.end())
+                const auto column = findColumn(columns, place);
+                if (middleOf(place) <= top || !column)
                     return;
-                const auto i = static_cast<std::size_t>(column - columns.begin());
                 const double gap = double(place.bottom) - top;
-                if (i == 0 ? gap < -heightOf(place) / 8 || (!isStop && isCaptionOf(place, top))
-                           : isStop && goOn[i - 1] && gap < 3 * heightOf(place)) {
+                if (*column == 0
+                        ? gap < -heightOf(place) / 8 || (!isStop && isCaptionOf(place, top))
+                        : isStop && goOn[*column - 1] && gap < 3 * heightOf(place)) {
                     top = place.top;
                     isRaised = true;
                 }
@@ -282,24 +295,29 @@ private:
             for (const TabStop& stop : stops_)
                 lookAt(stop.place, true);
         }
-        std::vector<std::size_t> heads(columns.size());
-        Fixed topOfHeads = top;
+        return top;
+    }
+
+    // Those of all columns may have been drawn before them.
+    Fixed raiseOverHeads(const std::vector<FixedRect>& columns, Fixed top) const
+    {
+        std::vector<std::size_t> counts(columns.size());
+        Fixed raised = top;
         for (const FixedRect& place : texts_.places)
-            if (middleOf(place) > top && place.bottom - top < 1.5 * heightOf(place)) {
-                const auto column = std::ranges::find_if(columns, [&](const FixedRect& one) {
-                    return place.left >= one.left && place.right <= one.right;
-                });
-                if (column == columns.end() || findLineAbove(place))
+            if (middleOf(place) > top && double(place.bottom) - top < 1.5 * heightOf(place)) {
+                const auto column = findColumn(columns, place);
+                if (!column || findLineAbove(place))
                     return top;
-                ++heads[static_cast<std::size_t>(column - columns.begin())];
-                topOfHeads = std::max(topOfHeads, place.top);
+                ++counts[*column];
+                raised = std::max(raised, place.top);
             }
-        const bool haveHeads = std::ranges::all_of(heads, [](std::size_t count) {
-            return count == 1;
-        }) && std::ranges::none_of(stops_, [&](const TabStop& stop) {
-            return middleOf(stop.place) > top && middleOf(stop.place) < topOfHeads;
-        });
-        return haveHeads ? topOfHeads : top;
+        const auto isBeside = [&](const TabStop& stop) {
+            return middleOf(stop.place) > top && middleOf(stop.place) < raised;
+        };
+        return std::ranges::count(counts, 1U) == std::ssize(columns)
+                && std::ranges::none_of(stops_, isBeside)
+            ? raised
+            : top;
     }
 
     // Of a field below that line
