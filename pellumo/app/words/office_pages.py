@@ -494,9 +494,65 @@ def order(page):
     page.y -= 8
 
 
-blocks = [laid_out, order, amounts, cells, merged_cells, small_below, equal_blocks, columns_and_box, running, gaps, with_units, consent,
-          remarks, choices, question_pair, date_parts, numbered, paragraph, labels_beside, labels_above, labels_below, table,
-          question, question, scale, prices, beside_text, side_by_side]
+def order_slip(page):
+    """How many comes before what, with its price, in one or two lists."""
+    count, has_prices = page.random.choice([1, 2]), page.random.choice([True, False])
+    heads, rows = page.some(count, ["Bread", "Cakes", "Drinks"]), page.random.randint(2, 5)
+    lists = [page.some(rows, goods[:-1]) for _ in heads]
+    for i, words in enumerate(heads):
+        page.lines(50 + 260 * i, page.y, [words])
+        for k, one in enumerate(lists[i], 1):
+            page.lines(90 + 260 * i, page.y - 20 * k, [one])
+            if has_prices:
+                page.lines(210 + 260 * i, page.y - 20 * k, [f"{page.random.randint(2, 90)}.50"])
+            page.field(50 + 260 * i, page.y - 20 * k + 2, 32)
+    page.y -= 20 * rows + 28
+
+
+def notes(page):
+    """Some fields have a note on their right."""
+    for words in page.some(page.random.randint(2, 4), short):
+        lines = wrapped(page.some(1, ["as in your passport", "during the day, and in the evening until nine",
+                                      "We write seldom."])[0], 130)
+        page.lines(50, page.y, [words])
+        page.field(130, page.y + 2, 180)
+        page.lines(330, page.y, lines)
+        page.y -= 12 * len(lines) + 8
+    page.y -= 8
+
+
+def in_a_row(page):
+    """Captions and fields follow each other like words, so that a field may begin a line."""
+    x = 50
+    for words in page.some(page.random.randint(4, 8), short):
+        room = page.random.choice([60, 90, 120])
+        if x + width(words) > 500:
+            x, page.y = 50, page.y - 20
+        page.lines(x, page.y, [words + ":"])
+        x += width(words) + 8
+        if x + room > 500:
+            x, page.y = 50, page.y - 20
+        page.field(x, page.y + 2, room)
+        x += room + 10
+    page.y -= 30
+
+
+def long_head(page):
+    """Two blocks, of which one has a head of two lines."""
+    heads = page.some(2, [["Applicant"], ["Person to call", "in an emergency"]])
+    rows = page.random.randint(2, 4)
+    for i, lines in enumerate(heads):
+        page.lines(50 + 260 * i, page.y, lines)
+        for k, words in enumerate(page.some(rows, short)):
+            page.lines(50 + 260 * i, page.y - 30 - 20 * k, [words])
+            page.field(130 + 260 * i, page.y - 28 - 20 * k, 150)
+    page.y -= 20 * rows + 44
+
+
+blocks = [order_slip, notes, in_a_row, long_head, laid_out, order, amounts, cells, merged_cells, small_below,
+          equal_blocks, columns_and_box, running, gaps, with_units, consent, remarks, choices, question_pair,
+          date_parts, numbered, paragraph, labels_beside, labels_above, labels_below, table, question, question,
+          scale, prices, beside_text, side_by_side]
 
 
 def make(seed, kinds):
