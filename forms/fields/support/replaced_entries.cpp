@@ -32,6 +32,7 @@ ReplacedEntries::~ReplacedEntries()
 void ReplacedEntries::willBeReplaced(Field field, const std::function<Entry()>& describe)
 {
     constexpr std::int32_t aSecond = 60; // in ticks; a page that is shown for less says nothing
+    changed_.insert(field);
     if (const auto known = replaced_.find(field); known != replaced_.end()) {
         if (isWriting_ && !known->second.written)
             known->second.written = known->second.getValue();

@@ -44,6 +44,7 @@ public:
     // nobody fills in.
     void willBeReplaced(Field field, const std::function<Entry()>& describe);
     void wasEntered(Field field); // by a person
+    bool wasChangedByScript(Field field) const { return changed_.contains(field); } // ever
 
     // What stood in password fields before it was changed: a script may have copied it by then.
     std::set<std::string> formerPasswords;
@@ -68,6 +69,7 @@ private:
     void wereSeen();
 
     std::unordered_map<Field, Entry> replaced_;
+    std::unordered_set<Field> changed_;
     std::unordered_set<Field> own_;
     std::unordered_set<Field> written_; // last by a script, which may do so again
     bool isWaiting_ = false; // until they are seen

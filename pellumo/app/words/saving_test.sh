@@ -230,4 +230,8 @@ qpdf --qdf --object-streams=disable "$work/arabic.pdf" - | grep -a -A30 '/F0 11 
 grep -a -e ActualText -e Helv "$work/look" && fail 'browsers show an Arabic name in another order'
 [ -s "$work/look" ] || fail 'an Arabic name has no look'
 
+# A password that is a word of the form by chance is no copy of it.
+expect 0 '' "$sample" type password Australia save "$work/word.pdf"
+! grep -q 'also stands' "$work/err" || fail 'a word of the form is taken for a copied password'
+
 finish

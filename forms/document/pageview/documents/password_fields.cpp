@@ -3,6 +3,7 @@
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/saving/passwords.h"
 #include "forms/document/xfa_form/saving/signed_content.h"
+#include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_value.h"
 #include "forms/fields/base/widget.h"
@@ -203,10 +204,11 @@ private:
     const std::set<std::string>& passwords_;
 };
 
-std::vector<CAS::Text> listCopies(PDDoc document, std::set<std::string> passwords)
+std::vector<CAS::Text> listCopies(PDDoc document, const ReplacedEntries& entries)
 {
+    std::set<std::string> passwords = entries.formerPasswords;
     if (const piDocumentContext* const form = FindDocumentContext(document, true))
-        return ListPasswordCopies(*form, std::move(passwords));
+        return ListPasswordCopies(*form, entries);
     std::vector<CAS::Text> names;
     CPDFieldTree* const tree = GetAllFields(document, true);
     for (CPDField* const field : tree ? fieldsWithPassword(*tree) : std::vector<CPDField*>())
@@ -216,6 +218,10 @@ std::vector<CAS::Text> listCopies(PDDoc document, std::set<std::string> password
     const PasswordSearch search{passwords};
     for (std::uint32_t i = 0; i < tree->getTerminalFieldCount(); ++i) {
         CPDField& field = *tree->getTerminalField(i);
+        const bool isCalculated
+            = PDModel.isActionValid(GetTriggerAction(field.getDict(), "C"_atom, true));
+        if (!isCalculated && !entries.wasChangedByScript(field.getDict()))
+            continue; // who has chosen a word of the form, or typed it twice, knows that
         bool isCopy = search.findsInField(field.getDict(), hasPassword(field));
         field.forEachWidget([&](CWidget& widget) {
             isCopy = isCopy || search.findsInField(widget.getAnnotDict(), true);
@@ -226,10 +232,6 @@ std::vector<CAS::Text> listCopies(PDDoc document, std::set<std::string> password
                     ? MakeUIStringTextByKey("$$$/Dialogs/Save/NameOfField")
                     : name);
     }
-    const CosObj catalog = Cos.getDocRoot(PDModel.getCosDoc(document));
-    const CosObj lists = Cos.getDictEntry(catalog, "Names"_atom);
-    if (IsDict(lists) && search.finds(Cos.getDictEntry(lists, "JavaScript"_atom)))
-        names.push_back(MakeUIStringTextByKey("$$$/Dialogs/Save/ScriptsOfForm"));
     return names;
 }
 
@@ -242,7 +244,7 @@ void TellOfCopiedPasswords(PDDoc document)
         return;
     ViewDocState& state = GetViewDocState(view);
     std::set<std::string> names;
-    for (const CAS::Text& name : listCopies(document, state.replacedEntries.formerPasswords))
+    for (const CAS::Text& name : listCopies(document, state.replacedEntries))
         if (state.copiedPasswords.insert(name.utf8()).second)
             names.insert(NameInMessage(name).utf8());
     if (names.empty())

@@ -2,6 +2,7 @@
 
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/support/replaced_entries.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/xfa/data/model/data_model.h"
@@ -12,6 +13,7 @@
 #include "forms/xfa/form/nodes/data_binding.h"
 #include "forms/xfa/form/nodes/field_data.h"
 #include "forms/xfa/template/containers/excl_group.h"
+#include "forms/xfa/template/fields/results.h"
 #include "forms/xfa/template/queries/field_visiting.h"
 #include "pellumo/api/cos.h"
 
@@ -116,21 +118,24 @@ namespace {
 // tool tips, items and variables.
 class PasswordCopies {
 public:
-    PasswordCopies(std::set<std::string> passwords, std::set<XFANodeImpl*> secretData)
-        : passwords_{std::move(passwords)}
+    PasswordCopies(const ReplacedEntries& entries, std::set<std::string> passwords,
+        std::set<XFANodeImpl*> secretData)
+        : entries_{entries}
+        , passwords_{std::move(passwords)}
         , known_{std::move(secretData)}
     {
     }
 
     void visit(XFANodeImpl& node, XFANodeImpl& owner)
     {
-        if (node.getTag() == XFATag::value && owner.getTag() == XFATag::field && isPassword(owner))
-            return; // no file gets it
+        if (node.getTag() == XFATag::value && node.getParent() == &owner
+            && owner.getTag() == XFATag::field && (isPassword(owner) || !isChanged(owner)))
+            return; // no file gets it, or the person knows what he has entered
         auto* const data = castObject<XFADataValueImpl>(&node);
         if (data && known_.contains(data))
             return;
         const auto* const text = castObject<XFATextNodeImpl>(&node);
-        if (text || data)
+        if (data || (text && !node.isDefault())) // and not what the template says
             check(data ? data->getValue() : text->getValue(), owner);
         for (XFANodeImpl* const child : node.children())
             visit(*child, child->isContainer() || XFADataNodeImpl::of(child) ? *child : owner);
@@ -141,6 +146,15 @@ public:
     std::vector<CAS::Text> names;
 
 private:
+    bool isChanged(XFANodeImpl& field) const
+    {
+        XFANodeImpl* const group = field.getParent();
+        XFANodeImpl* const own = GetXFATemplateNode(field);
+        return IsXFACalculated(field) || entries_.wasChangedByScript(&field)
+            || entries_.wasChangedByScript(group)
+            || (own && isPassword(*own)); // which a script has made a text
+    }
+
     void check(const xqString& text, XFANodeImpl& owner)
     {
         if (std::ranges::any_of(passwords_, [&](const std::string& password) {
@@ -149,6 +163,7 @@ private:
             names.push_back(CAS::Text::fromUTF8(owner.getSOMExpression(owner.getModel()).c_str()));
     }
 
+    const ReplacedEntries& entries_;
     const std::set<std::string> passwords_;
     std::set<XFANodeImpl*> known_;
 };
@@ -156,8 +171,9 @@ private:
 }
 
 std::vector<CAS::Text> ListPasswordCopies(
-    const piDocumentContext& form, std::set<std::string> passwords)
+    const piDocumentContext& form, const ReplacedEntries& entries)
 {
+    std::set<std::string> passwords = entries.formerPasswords;
     const XFANode model = form.getFormModel();
     if (model)
         VisitFormFields(model, [&](XFANodeImpl& field) {
@@ -168,7 +184,7 @@ std::vector<CAS::Text> ListPasswordCopies(
         });
     if (!model || passwords.empty())
         return {};
-    PasswordCopies copies{std::move(passwords), findSecretData(model)};
+    PasswordCopies copies{entries, std::move(passwords), findSecretData(model)};
     copies.visit(*model, *model);
     if (XFADataModelImpl* const data = GetXFADataModel(*form.getAppModel()))
         copies.visit(*data, *data);

@@ -9,6 +9,7 @@
 #include <string_view>
 #include <vector>
 
+class ReplacedEntries;
 class piDocumentContext;
 
 // Hides the passwords of an XFA form from all who write its data.
@@ -37,7 +38,7 @@ std::vector<CAS::Text> ListMadePasswords(const piDocumentContext& form);
 bool RepeatsPassword(std::string_view text, std::string_view password);
 // What else in the form and its data does, of these and of what its password fields have now.
 std::vector<CAS::Text> ListPasswordCopies(
-    const piDocumentContext& form, std::set<std::string> passwords);
+    const piDocumentContext& form, const ReplacedEntries& entries);
 
 // For a copy that the viewer makes by itself, from one call to the next: the fields are in it
 // without their values and their looks, and nothing on the screen changes.

@@ -106,6 +106,8 @@ void DocMethods::addField(ScriptCall& call)
     CPDField* field = CreateFieldWithWidget(
         call.document(), name.as(FormString::pdfText), type, pageIndex, *rect);
     call.checkAlive();
+    if (field)
+        NoteEntryBeforeChange(*field);
     call.answer(GetFieldObject(call.context(), field));
 }
 
