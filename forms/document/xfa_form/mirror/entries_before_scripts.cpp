@@ -72,7 +72,10 @@ void NoteXFAEntryBeforeScript(PDDoc document, XFANodeImpl& field)
                 [node] {
                     const bool isSeen = node->getModel()
                         && GetXFAEffectivePresence(*node) == XFAPresence::visible;
-                    XFAFieldImpl* const shown = castObject<XFAFieldImpl>(node.get());
+                    // The words of an item may have any number in them.
+                    const bool isItem = GetXFATag(PeekXFAWidget(*node)) == XFATag::choiceList;
+                    XFAFieldImpl* const shown
+                        = isItem ? nullptr : castObject<XFAFieldImpl>(node.get());
                     return !isSeen ? ""
                                    : std::string((shown ? shown->getFormattedValue()
                                                         : GetXFARawValueText(*node))
