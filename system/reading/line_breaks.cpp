@@ -25,7 +25,7 @@ public:
         };
         if (field.kind != TabStop::Kind::field
             || std::ranges::any_of(lines_, isBefore, &PageLine::place)
-            || std::ranges::any_of(stops_, isBefore, &TabStop::place))
+            || std::ranges::any_of(stops_, isBefore, &TabStop::place) || hasCaptionBelow(field))
             return nullptr;
         const auto caption = std::ranges::find_if(
             lines_, [&](const PageLine& line) { return isBreak(line, field); });
@@ -33,6 +33,18 @@ public:
     }
 
 private:
+    // Which no other field stands beside
+    bool hasCaptionBelow(const TabStop& field) const
+    {
+        return std::ranges::any_of(lines_, [&](const PageLine& line) {
+            const double height = heightOf(line.place);
+            return isNear(line.place.top, field.place.bottom, height / 2)
+                && isNear(line.place.left, field.place.left, height)
+                && std::ranges::none_of(
+                    stops_, [&](const TabStop& stop) { return isBeside(line.place, stop.place); });
+        });
+    }
+
     struct Item {
         FixedRect place;
         const TabStop* stop = nullptr; // or else a text
@@ -65,8 +77,11 @@ private:
             || !isNear(first.place.left, field.place.left, height)
             || !(first.stop || items[1].stop))
             return false;
-        if (first.stop && caption.last != ':' && (items.size() == 2 || caption.beginsInSentence))
-            return false; // as in a list with the fields in front
+        // As a note on the field before it, or in a list with the fields in front
+        if (caption.last == '.'
+            || (caption.last != ':'
+                && (caption.beginsInSentence || (first.stop && items.size() == 2))))
+            return false;
         const Item& before = items[items.size() - 2];
         if (!before.stop || before.stop->kind != TabStop::Kind::field
             || (caption.last != ':' && text.left - before.place.right < height / 2)) // a unit
