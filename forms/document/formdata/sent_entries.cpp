@@ -21,10 +21,13 @@ bool MaySendEntries(PDDoc document, SentEntries how)
         const ReplacedEntries::Value now = entry.written.value_or(entry.getValue());
         // A script can have the page say the same of both.
         const std::string& told = now.told == entry.before.told ? now.text : now.told;
-        values.push_back({CAS::Text::fromUTF8(entry.name),
+        values.push_back({CAS::Text::fromUTF8(entry.getName()),
             CAS::Text::fromUTF8(entry.before.told + ", now " + (told.empty() ? "empty" : told))});
         isOwn |= entry.isOwn;
     }
+    std::ranges::sort(values, [](const XFAOwnValue& one, const XFAOwnValue& other) {
+        return one.field.utf8() < other.field.utf8();
+    });
     if (how == SentEntries::told || !isOwn) {
         TellXFAValues(document, values, "$$$/Dialogs/Submit/EntriesChanged");
         return true;

@@ -82,7 +82,6 @@ std::vector<ReplacedEntries::Entry> ReplacedEntries::list() const
             && !isSameEntry(entry.before.text, now))
             others.push_back(entry);
     }
-    std::ranges::sort(others, {}, &Entry::name);
     return others;
 }
 
@@ -162,7 +161,7 @@ ReplacedEntries::Entry describe(CPDField& field, std::string text)
         return FindFieldByName(GetAllFields(document, true), name);
     };
     const bool isFilledIn = text != field.getDVText(FormString::utf16).toText().utf8();
-    return {.name = field.getFullName().toText().utf8(),
+    return {.getName = [name = field.getFullName()] { return name.toText().utf8(); },
         .before = {std::move(text)},
         .getValue = [find] { return ReplacedEntries::Value{textOf(find())}; },
         .getShownText = [find] { return shownTextOf(find()); },

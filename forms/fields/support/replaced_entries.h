@@ -29,7 +29,7 @@ public:
         std::string told = text; // in messages
     };
     struct Entry {
-        std::string name;
+        std::function<std::string()> getName; // which people know; that may take a while to find
         Value before;
         std::function<Value()> getValue; // now; empty once the field is gone
         std::function<std::string()> getShownText; // on the page, where people can see it

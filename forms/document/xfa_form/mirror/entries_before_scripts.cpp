@@ -65,7 +65,12 @@ void NoteXFAEntryBeforeScript(PDDoc document, XFANodeImpl& field)
         if (!isEntry(entered))
             return {};
         const XFANode node(&entered), data(GetXFABoundData(&entered));
-        return {.name = std::string(GetXFAKnownName(node).view()),
+        return {.getName =
+                    [node] {
+                        const bool isThere = node->getModel(); // else the form was merged anew
+                        return std::string(
+                            (isThere ? GetXFAKnownName(node) : node->getText(XFATag::name)).view());
+                    },
             .before = read(node, data),
             .getValue = [node, data] { return read(node, data); },
             .getShownText =
