@@ -144,22 +144,24 @@ void NoteSavedXFACorrections(PDDoc document, XFAFormModelImpl& form)
     const CosObj dict = GetFormDict(PDModel.getCosDoc(document));
     if (!IsDict(dict) || HasSignedField(document))
         return;
-    const CosDoc objects = Cos.getObjectDoc(dict);
-    const CosObj list = Cos.newArray(objects, false, 0);
-    std::int32_t length = 0;
+    std::vector<XFANode> corrected;
     VisitFormFields(form.getFormRoot(), [&](XFANodeImpl& field) {
-        if (IsXFACalculated(field) && IsXFAResultOverridden(field)) {
-            Cos.putArrayItem(
-                list, length++, NewStringObject(objects, field.getSOMExpression(&form).view()));
-            Cos.putArrayItem(list, length++,
-                Cos.newInteger(objects, false, digestOf(GetXFARawValueText(field).view())));
-        }
+        if (IsXFACalculated(field) && IsXFAResultOverridden(field))
+            corrected.emplace_back(&field);
         return true;
     });
-    if (length == 0 && !Cos.dictHasKey(dict, savedCorrectionsKey))
+    if (corrected.empty() && !Cos.dictHasKey(dict, savedCorrectionsKey))
         return;
     const DocFlagsGuard unchanged(document);
-    ReplaceDictEntry(dict, savedCorrectionsKey, length ? list : Cos.getNullObject());
+    const CosDoc objects = Cos.getObjectDoc(dict);
+    const CosObj list = corrected.empty() ? Cos.getNullObject() : Cos.newArray(objects, false, 0);
+    for (std::int32_t i = 0; const XFANode& field : corrected) {
+        Cos.putArrayItem(
+            list, i++, NewStringObject(objects, field->getSOMExpression(&form).view()));
+        Cos.putArrayItem(
+            list, i++, Cos.newInteger(objects, false, digestOf(GetXFARawValueText(*field).view())));
+    }
+    ReplaceDictEntry(dict, savedCorrectionsKey, list);
 }
 
 void RestoreSavedXFACorrections(PDDoc document, XFAFormModelImpl& form)
