@@ -490,4 +490,26 @@ std::vector<std::vector<FixedRect>> findDrawnColumns(
     return DrawnColumns{texts, stops}.run();
 }
 
+void forgetDrawingByChance(PageTexts& texts)
+{
+    constexpr std::size_t most = 3000; // else it would take long
+    if (texts.places.size() > most)
+        return;
+    std::size_t count = 0; // of those that were drawn before the next one above them
+    for (std::size_t i = 0; i < texts.places.size(); ++i) {
+        const FixedRect& place = texts.places[i];
+        std::size_t above = i;
+        for (std::size_t k = 0; k < texts.places.size(); ++k)
+            if (const FixedRect& other = texts.places[k]; isAboveOrBelow(other, place)
+                && middleOf(other) > place.top
+                && (above == i || middleOf(other) < middleOf(texts.places[above])))
+                above = k;
+        if (texts.drawn[i] < texts.drawn[above])
+            ++count;
+    }
+    // A few may have been added later, and what all pages have comes first.
+    if (5 * count > texts.places.size())
+        std::ranges::fill(texts.drawn, 0);
+}
+
 }

@@ -13,4 +13,7 @@ namespace os {
 std::vector<std::vector<FixedRect>> findDrawnColumns(
     const PageTexts& texts, const std::vector<TabStop>& stops);
 
+// What people put on a page by hand may be drawn in any order, which then tells nothing of columns.
+void forgetDrawingByChance(PageTexts& texts);
+
 }

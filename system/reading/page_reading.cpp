@@ -341,9 +341,20 @@ private:
                 frames_.insert(frames_.end(), blocks.begin(), blocks.end());
         };
         const PageTexts upright = withoutMargins(texts_);
-        std::ranges::for_each(findDrawnColumns(upright, stops_), add);
-        // A single pair is found without.
-        if (const auto pairs = findHeadedBlocks(upright, stops_); pairs.size() > 1)
+        const auto columns = findDrawnColumns(upright, stops_);
+        const auto pairs = findHeadedBlocks(upright, stops_);
+        // Whether they were drawn row by row, and only their last lines column by column
+        const auto isCut = [&](const std::vector<FixedRect>& pair) {
+            return std::ranges::any_of(columns, [&](const std::vector<FixedRect>& drawn) {
+                return drawn[0].top < pair[0].top && drawn[0].top > pair[0].bottom;
+            });
+        };
+        for (const std::vector<FixedRect>& pair : pairs)
+            if (isCut(pair))
+                add(pair);
+        std::ranges::for_each(columns, add);
+        // Any other single pair is found without.
+        if (pairs.size() > 1)
             std::ranges::for_each(pairs, add);
         add(findTwinBlocks(texts_, stops_));
     }

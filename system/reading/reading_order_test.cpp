@@ -1,3 +1,4 @@
+#include "system/reading/drawn_columns.h"
 #include "system/reading/field_labels.h"
 #include "system/reading/page_reading.h"
 
@@ -1113,6 +1114,39 @@ TEST(ReadingOrder, TellsWhatTwoAreAskedWhollyByLinesOrByBlocks)
         }
     EXPECT_EQ(tell(parcel.texts, parcel.stops, parcel.names),
         "FROM: name [1] TO: name [2] Street [3] Street [4] Town [5] Town [6] ");
+}
+
+// Row by row, but the last lines column by column, or in no order
+TEST(ReadingOrder, TellsHeadedBlocksWholeHoweverAHandHasDrawnThem)
+{
+    struct Item {
+        int x, y;
+        const char* words;
+    };
+    const std::vector<Item> items{{0, 0, "Loan"}, {0, 20, "Applicant"}, {95, 20, "Guarantor"},
+        {0, 29, "Name"}, {95, 29, "Name"}, {0, 37, "Income"}, {95, 37, "Relation"},
+        {5, 45, "employed"}, {5, 53, "freelance"}, {95, 45, "Income"}, {100, 53, "employed"}};
+    for (std::uint32_t seed = 0; seed < 10; ++seed) {
+        std::vector<Item> drawn = items;
+        std::mt19937 random{seed};
+        if (seed > 0)
+            for (std::size_t i = drawn.size(); i > 1; --i)
+                std::swap(drawn[i - 1], drawn[random() % i]);
+        DrawnPage page;
+        for (const Item& item : drawn)
+            page.text(item.x, item.y, item.words);
+        for (const int x : {0, 95})
+            for (const int y : {29, 37, 45})
+                if (x > 0 || y < 45)
+                    page.field(x + 22, y + 1, 40, 5);
+        for (const auto& [x, y] : {std::pair{0, 45}, {0, 53}, {95, 53}})
+            page.box(x, y);
+        forgetDrawingByChance(page.texts);
+        EXPECT_EQ(tell(page.texts, page.stops, page.names),
+            "Loan Applicant Name [1] Income [2] [6] employed [7] freelance Guarantor Name [3] "
+            "Relation [4] Income [5] [8] employed ")
+            << seed;
+    }
 }
 
 // Blocks beside each other are looked for between lines that cross the strip.

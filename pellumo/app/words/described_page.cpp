@@ -2,6 +2,7 @@
 
 #include "pellumo/api/access_order.h"
 #include "pellumo/app/words/page_sight.h"
+#include "system/reading/drawn_columns.h"
 #include "system/reading/page_reading.h"
 
 #include <algorithm>
@@ -321,6 +322,7 @@ private:
                 if (piece.texts.empty() && !parts[i].isField) // as a picture
                     addText(piece.place, 0, piece.words, i);
             }
+        forgetDrawingByChance(texts);
         const ReadPage read = readPage(texts, stops);
         std::vector<std::pair<TextPlace, std::size_t>> order;
         for (std::size_t i = 0; i < read.lines.size(); ++i)

@@ -5,6 +5,7 @@
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/environment/layout_handler.h"
 #include "forms/xfa/template/content/value.h"
+#include "system/reading/drawn_columns.h"
 #include "system/reading/page_reading.h"
 
 #include <algorithm>
@@ -194,6 +195,7 @@ private:
 
     void findTurns()
     {
+        os::forgetDrawingByChance(texts_);
         const os::ReadPage read = os::readPage(texts_, stops_);
         std::vector<std::size_t> tellings(texts_.places.size());
         turns_.resize(pieces_.size());
