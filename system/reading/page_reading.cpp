@@ -723,6 +723,25 @@ private:
     const std::size_t mostReadings_;
 };
 
+// A field may be so high that it touches the words above it, which are no part of its line.
+void keepFromTextsAbove(std::vector<TabStop>& stops, std::vector<FixedRect> texts)
+{
+    std::ranges::sort(texts, {}, &FixedRect::bottom);
+    for (TabStop& stop : stops) {
+        FixedRect& place = stop.place;
+        if (stop.kind != TabStop::Kind::field)
+            continue;
+        const auto above = std::ranges::find_if(
+            std::ranges::upper_bound(texts, middleOf(place), {}, &FixedRect::bottom), texts.end(),
+            [&](const FixedRect& text) {
+                return text.bottom >= place.top
+                    || (isAboveOrBelow(text, place) && middleOf(text) > place.top);
+            });
+        if (above != texts.end())
+            place.top = std::min(place.top, above->bottom);
+    }
+}
+
 ReadPage readWithoutNumbers(const PageTexts& joined, std::vector<TabStop>& stops)
 {
     const std::vector<TabStop> all = stops;
@@ -738,6 +757,7 @@ ReadPage readWithoutNumbers(const PageTexts& joined, std::vector<TabStop>& stops
 
 ReadPage readPage(const PageTexts& texts, std::vector<TabStop>& stops)
 {
+    keepFromTextsAbove(stops, texts.places);
     const std::vector<TabStop> all = stops;
     PageTexts joined = texts;
     joined.words.resize(texts.places.size()); // links have none

@@ -99,7 +99,7 @@ private:
             for (; i + 1 < row.size(); i += 2) {
                 const Part &box = row[areBehind ? i : i + 1], &word = row[areBehind ? i + 1 : i];
                 if (!box.isBox || !word.text
-                    || gapBetween(row[i], row[i + 1]) > 1.2 * heightOf(word.place))
+                    || gapBetween(row[i], row[i + 1]) > farthestWord * heightOf(word.place))
                     break;
                 answers.words += word.text->words + '\n';
                 answers.place.right = row[i + 1].place.right;
@@ -174,7 +174,8 @@ private:
             && other.rows.front().place.top > one.rows.back().place.bottom;
     }
 
-    // The lines between two columns, or a column and the margin, without the captions of fields.
+    // The lines between two columns, or a column and the margin, without the captions of fields and
+    // the words of boxes in other rows.
     Question findLines(const AnswerColumn& column, double left, double right) const
     {
         Question found;
@@ -182,13 +183,20 @@ private:
         for (const PageLine& line : lines_) {
             const FixedRect& place = line.place;
             const double height = heightOf(place);
-            const auto isItsField = [&](const TabStop& stop) {
-                return stop.kind == TabStop::Kind::field && isBeside(place, stop.place);
+            const auto isItsStop = [&](const TabStop& stop) {
+                if (!isBeside(place, stop.place))
+                    return false;
+                const double gap = double(place.left) - stop.place.right;
+                const auto isOfRow
+                    = [&](const Answers& answers) { return isBeside(answers.place, stop.place); };
+                return stop.kind == TabStop::Kind::field
+                    || (gap > -height / 2 && gap < farthestWord * height
+                        && std::ranges::none_of(column.rows, isOfRow));
             };
             if (place.left > left - height / 2 && place.right < right + height / 2
                 && place.bottom < top + mostLines * height
                 && place.top > bottom - mostLines * height
-                && std::ranges::none_of(stops_, isItsField))
+                && std::ranges::none_of(stops_, isItsStop))
                 found.push_back(&line);
         }
         return found;
@@ -341,6 +349,7 @@ private:
     }
 
     static constexpr double farthest = 8; // from one row to the next, in heights
+    static constexpr double farthestWord = 1.2; // from its box, in heights
     static constexpr std::size_t mostLines = 6; // of a question
 
     PageTexts& texts_;

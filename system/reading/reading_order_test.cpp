@@ -1560,6 +1560,11 @@ TEST(ReadingOrder, TellsEachQuestionWholeBeforeTheAnswersThatAllHave)
                  "(5) (6)  Heart disease (7) (8)  Diabetes"},
                 "Yes No Yes No Hay fever (1) (2) Asthma (3) (4) Heart disease (5) (6) "
                 "Diabetes (7) (8) "},
+            // A box of another row below them has words of its own.
+            {{"(1) yes (2) no    Any allergies?", "(3) yes (4) no    Is anybody vegetarian?",
+                 "Age group:    (5) under 10    (6) under 12    (7) under 14"},
+                "Any allergies? (1) yes (2) no Is anybody vegetarian? (3) yes (4) no Age group: "
+                "(5) under 10 (6) under 12 (7) under 14 "},
             // What follows below the last one is no part of it.
             {{"Do you have a house        (1) yes (2) no", "or a flat of your own?",
                  "Are you married?           (3) yes (4) no", "Old address", "Town  [5         ]"},
@@ -2010,6 +2015,26 @@ TEST(ReadingOrder, KeepsBoxesFromTheLinesThatTheyReachInto)
     findLabels(lines, {{0, TabStop::Kind::box, at(104, 729, 117, 715)}}, true);
     EXPECT_FALSE(lines[0].labelled);
     EXPECT_TRUE(lines[1].labelled);
+}
+
+TEST(ReadingOrder, TellsFieldsThatTouchTheWordsAboveThemRowByRow)
+{
+    PageTexts texts;
+    std::vector<TabStop> stops;
+    std::vector<std::string> names;
+    std::string expected;
+    for (int row = 0; row < 3; ++row)
+        for (int column = 0; column < 3; ++column) {
+            const int left = 57 + 150 * column, top = 776 - 23 * row;
+            const std::size_t number = stops.size();
+            texts.places.push_back(at(left, top, left + 40, top - 9));
+            texts.words.push_back("Word" + std::to_string(number));
+            texts.drawn.push_back(static_cast<std::uint32_t>(number + 1));
+            stops.push_back({number, TabStop::Kind::field, at(left, top - 6, left + 78, top - 21)});
+            names.push_back('[' + std::to_string(number) + ']');
+            expected += texts.words.back() + ' ' + names.back() + ' ';
+        }
+    EXPECT_EQ(tell(texts, stops, names), expected);
 }
 
 // Wherever they are.
