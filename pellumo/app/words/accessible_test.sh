@@ -990,6 +990,38 @@ sed -e '/Widget/d; s/(Town)/(and town)/; s/(Fax)/(Fax, if there is one)/' \
 expect 0 '' "$work/browser.pdf" accessible
 [ "$(grep -w text "$work/out" | cut -f 3 | tr '\n' /)" = 'Name and town/Fax, if there is one/' ] || fail 'texts of two blocks are told as one'
 
+# The captions of several fields may have one tag, below or above them, and a question may be tagged behind its boxes.
+cat >"$work/row.pdf" <<'END'
+%PDF-1.7
+1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [5 0 R 6 0 R 7 0 R 8 0 R 9 0 R 10 0 R 11 0 R] /DA (/Helv 9 Tf 0 g)>> /StructTreeRoot 12 0 R>> endobj
+2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 200 200]>> endobj
+3 0 obj <</Type /Page /Parent 2 0 R /Annots [5 0 R 6 0 R 7 0 R 8 0 R 9 0 R 10 0 R 11 0 R] /Contents 4 0 R
+  /Resources <</Font <</F <</Type /Font /Subtype /Type1 /BaseFont /Courier>> >> >> >> endobj
+4 0 obj <</Length 302>> stream
+BT /F 10 Tf /P <</MCID 0>> BDC 10 150 Td (Place) Tj 60 0 Td (Date) Tj 60 0 Td (Name) Tj EMC
+/P <</MCID 1>> BDC -105 -40 Td (yes) Tj EMC /P <</MCID 2>> BDC 40 0 Td (no) Tj 30 0 Td (Smoker?) Tj EMC
+/P <</MCID 3>> BDC -70 -20 Td (yes) Tj EMC /P <</MCID 4>> BDC 40 0 Td (no) Tj 30 0 Td (Driver?) Tj EMC ET
+endstream endobj
+5 0 obj <</Subtype /Widget /Rect [10 161 60 175] /FT /Tx /T (f1) /StructParent 0>> endobj
+6 0 obj <</Subtype /Widget /Rect [70 161 120 175] /FT /Tx /T (f2) /StructParent 1>> endobj
+7 0 obj <</Subtype /Widget /Rect [130 161 180 175] /FT /Tx /T (f3) /StructParent 2>> endobj
+8 0 obj <</Subtype /Widget /Rect [10 108 20 118] /FT /Btn /T (b1) /StructParent 3>> endobj
+9 0 obj <</Subtype /Widget /Rect [50 108 60 118] /FT /Btn /T (b2) /StructParent 4>> endobj
+10 0 obj <</Subtype /Widget /Rect [10 88 20 98] /FT /Btn /T (b3) /StructParent 5>> endobj
+11 0 obj <</Subtype /Widget /Rect [50 88 60 98] /FT /Btn /T (b4) /StructParent 6>> endobj
+12 0 obj <</K [<</S /P /Pg 3 0 R /K [<</Type /OBJR /Obj 5 0 R>> <</Type /OBJR /Obj 6 0 R>> <</Type /OBJR /Obj 7 0 R>> 0]>>
+  <</S /P /Pg 3 0 R /K [<</Type /OBJR /Obj 8 0 R>> 1 <</Type /OBJR /Obj 9 0 R>> 2]>>
+  <</S /P /Pg 3 0 R /K [<</Type /OBJR /Obj 10 0 R>> 3 <</Type /OBJR /Obj 11 0 R>> 4]>>]>> endobj
+trailer <</Root 1 0 R>>
+END
+for y in 161 135; do
+    sed "s/ 161 / $y /; s/ 175\]/ $((y + 14))]/" "$work/row.pdf" >"$work/row$y.pdf"
+    expect 0 '' "$work/row$y.pdf" accessible
+    [ "$(cut -f 2,3 "$work/out" | tr -d '\t' | xargs)" = "Place f1 Date f2 Name f3 Smoker? Smoker? yes yes Smoker? no no \
+Driver? Driver? yes yes Driver? no no" ] ||
+        fail 'captions with one tag are apart from their fields'
+done
+
 # Nor do they tag empty cells, as those on both sides of "Parked" below "A", "What" and "B".
 cat >"$work/sides.pdf" <<'END'
 %PDF-1.7

@@ -105,6 +105,14 @@ bool isApart(const PagePart& text, const PagePart& last, const std::vector<PageP
     });
 }
 
+// Whether the last text is the whole caption of a field, as "Place" is before "Date" below a line
+// for both.
+bool endsCaption(const PagePart& last, const PagePart& text)
+{
+    return last.labelled
+        && (text.labelled ? text.labelled != last.labelled : !isBeside(text.firstLine, last.place));
+}
+
 struct Node {
     AccessibleItem item;
     Node* parent = nullptr;
@@ -203,6 +211,7 @@ struct Page {
                 else
                     labels[parts[i].labelled] = i;
             }
+        raiseQuestions();
         takeOutStrayFields();
         fillCells();
         fillEmptyCells();
@@ -353,21 +362,46 @@ private:
         return heads;
     }
 
-    // Some programs tag fields at the end of the page, or in an order of their own. Without a tool
-    // tip, nothing but its label says what a field is for.
-    void takeOutStrayFields()
+    // Of the texts and fields, in the order of the tags.
+    std::unordered_map<const Node*, std::size_t> findPlaces() const
     {
-        std::vector<const Node*> order;
+        std::unordered_map<const Node*, std::size_t> places;
         const auto add = [&](const auto& self, const Node& node) -> void {
             for (const Node& child : node.children)
                 self(self, child);
             if (node.children.empty() && !isCell(node.item.role))
-                order.push_back(&node);
+                places.emplace(&node, places.size());
         };
         add(add, root);
-        std::unordered_map<const Node*, std::size_t> places;
-        for (std::size_t i = 0; i < order.size(); ++i)
-            places[order[i]] = i;
+        return places;
+    }
+
+    // "[ ] yes [ ] no  Do you smoke?" begins with what is asked, as it does without tags, and each
+    // box stays beside its word.
+    void raiseQuestions()
+    {
+        std::unordered_map<const Node*, std::size_t> places = findPlaces();
+        for (std::size_t i = 0; i < parts.size(); ++i) {
+            const auto field = sources.find(parts[i].labelled);
+            if (!nodes[i] || !parts[i].isBehindLabelled || field == sources.end())
+                continue;
+            Node* const own = nodes[field->second];
+            const std::size_t label = labels.at(parts[i].labelled);
+            if (!own || own->parent != nodes[i]->parent || std::next(own->place) != nodes[i]->place
+                || parts[label].isBehindLabelled || nodes[label]->parent != own->parent
+                || !isBeside(parts[label].place, parts[field->second].place))
+                continue;
+            if (places[nodes[label]] > places[own])
+                own->parent->children.splice(
+                    own->place, own->parent->children, nodes[label]->place);
+        }
+    }
+
+    // Some programs tag fields at the end of the page, or in an order of their own. Without a tool
+    // tip, nothing but its label says what a field is for.
+    void takeOutStrayFields()
+    {
+        std::unordered_map<const Node*, std::size_t> places = findPlaces();
         for (const auto& [source, label] : labels) {
             const auto field = sources.find(source);
             if (field == sources.end() || !nodes[field->second] || hasToolTip(source))
@@ -1204,7 +1238,8 @@ private:
         const PagePart& part = pages_[page].parts[index];
         const bool isHeading = textKind_.role == Desc::heading;
         const std::vector<std::size_t>& fields = pages_[page].fieldsLeftOut;
-        const bool goesOn = text_ && page == lastPage_ && fields[index] == fields[lastIndex_];
+        const bool goesOn = text_ && page == lastPage_ && fields[index] == fields[lastIndex_]
+            && !endsCaption(pages_[page].parts[lastIndex_], part);
         if (!goesOn) {
             text_ = add(page, isHeading ? Desc::heading : Desc::staticText);
             text_->item.value = textKind_.level;
