@@ -541,6 +541,20 @@ TEST_F(TemplateQueries, FieldsAreCalledByWhatPeopleReadAroundThem)
                 in("tb", words("Landlord") + in("lr-tb", words("Name") + field("x")))
                     + in("tb", words("Flat") + in("lr-tb", words("Town") + field("y"))),
                 "Name"},
+            // The same words below two headings, or in two lines
+            {"position",
+                words("Mother", 0, 0) + words("Father", 200, 0) + words("Job", 0, 20)
+                    + field("y", 90, 20) + words("Job", 200, 20) + field("x", 290, 20),
+                "Father. Job"},
+            {"position",
+                words("Street", 0, 0) + words("Town", 200, 0) + field("y", 0, 14)
+                    + field("y", 200, 14) + words("Job", 0, 40) + words("Job", 200, 40)
+                    + field("y", 0, 54) + field("x", 200, 54),
+                "Job"},
+            {"position",
+                words("Monday") + words("from", 90, 0, 20) + field("y", 110)
+                    + words("Tuesday", 0, 20) + words("from", 90, 20, 20) + field("x", 110, 20),
+                "Tuesday. from"},
             // What boxes answer
             {"tb", words("Which?") + in("lr-tb", box("y") + box("x")), "Which? x"},
             {"tb", words("Sports") + box("x") + box("y"), "Sports. x"},

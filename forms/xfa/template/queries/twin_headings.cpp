@@ -3,6 +3,7 @@
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/queries/nameless_fields.h"
 #include "forms/xfa/template/queries/naming_words.h"
+#include "forms/xfa/template/queries/placed_twins.h"
 #include "forms/xfa/template/queries/table_rows.h"
 
 #include <algorithm>
@@ -75,5 +76,5 @@ xqString GetHeadingOfTwin(XFANodeImpl& field, const xqString& words)
             }
         }
     }
-    return {};
+    return GetHeadingOfPlacedTwin(field, words);
 }
