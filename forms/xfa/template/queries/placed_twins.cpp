@@ -112,7 +112,11 @@ private:
                 continue;
             if (IsNamelessField(*part.node) && std::abs(text.top - part.bottom) < aside)
                 return true;
-            if (part.top >= text.middle() && (!below || part.top < below->top))
+            if (part.top < text.middle())
+                continue;
+            // The next line may begin with a text, and have its field there, too.
+            if (!below
+                || (areInLine(part, *below) ? part.left < below->left : part.top < below->top))
                 below = &part;
         }
         return !below || IsNamelessField(*below->node);
