@@ -192,6 +192,17 @@ shows "$work/edited.pdf" '' 1,250.5 Zoë Tom
 edit "$work/saved.pdf" "$work/edited.pdf" 's,/V (),/V (AG),; /^><firm$/{ N; s/\n.*//; }; /^\/><pay$/d; s,>1250.*,>AG</firm,; /^><\/firm$/d'
 shows "$work/edited.pdf" AG 1,250.5 Zoë Tom
 
+# So it is with fields that are merely bound to data of that name, or in a group of it.
+form bound "<field name='host'><bind match='dataRef' ref='\$.host.name'/></field><field name='name'><bind match='dataRef' ref='\$.house.name'/></field>
+    <field name='house'><bind match='dataRef' ref='\$.title'/></field>" '<host><name/></host><house><name/></house><title/>'
+expect 0 '' "$work/bound.pdf" type 'f[0].host[0]' Zoe type 'f[0].name[0]' Mill type 'f[0].house[0]' Old save "$work/saved.pdf"
+edit "$work/saved.pdf" "$work/edited.pdf" 's,>Zoe<,>Hill<,; s,/V (Mill),/V (Hill),'
+shows "$work/edited.pdf" Zoe Old Hill
+edit "$work/saved.pdf" "$work/edited.pdf" ':a; N; $!ba; s,<house\s*>.*</house,<house>Hut</house,; s,/V (Old),/V (Hut),'
+shows "$work/edited.pdf" Zoe Hut Mill
+expect 0 '' "$work/edited.pdf" save "$work/again.pdf"
+shows "$work/again.pdf" Zoe Hut Mill
+
 # What was in the data before they came is nobody's misplaced entry, also where it was typed in another row since.
 form team "<subform name='row'><occur max='9'/><field name='who'/></subform><field name='memo'/>" '<row><who>Tom</who></row><row><who>Ann</who></row>'
 expect 0 '' "$work/team.pdf" type 'f[0].memo[0]' old save "$work/saved.pdf"

@@ -12,8 +12,8 @@ class XFAFormModelImpl;
 class XFANodeImpl;
 
 // What browsers have put into the wrong place of a form's data. They look for the data of a field
-// by names alone, and what somebody has typed may stand in those of another field that is called
-// alike, or in the place of a whole group.
+// by names alone, and what somebody has typed may stand in those of another field that are called
+// so, or in the place of a whole group.
 class XFAMisplacedTexts {
 public:
     // What the document's field says since somebody has typed it; `node` is null where the form has
@@ -25,7 +25,7 @@ public:
     // What the data had for that field of the document may be gone with its group.
     bool isInLostGroup(const std::string& field) const;
     // The data of that field have what was typed in another one.
-    bool hasTextOfOther(const std::string& field, XFANodeImpl& node);
+    bool hasTextOfOther(XFANodeImpl& node);
     // So it was found in those of another.
     bool isFound(const std::string& field, const xqString& text) const;
 
@@ -33,9 +33,10 @@ private:
     using Text = std::pair<std::string, std::string>; // below the last name of its field
 
     void findLostGroups(XFAFormModelImpl& form, XFANodeImpl& parent);
+    void noteLost(XFAFormModelImpl& form, XFANodeImpl& data);
 
     std::set<Text> typed_, found_;
-    std::set<std::string, std::less<>> lostGroups_; // expressions
+    std::set<std::string, std::less<>> lost_; // expressions of groups and fields
 };
 
 // The text with the letters that it had before somebody read it as Latin-1, "Weiß" for "WeiÃ\x9F",

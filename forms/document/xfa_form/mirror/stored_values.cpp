@@ -383,7 +383,7 @@ void addOwnValue(std::vector<XFAOwnValue>& found, CPDField& field, XFANodeImpl& 
     if (isOfFormerData && !mayBeLost && !others.haveSigned())
         return;
     std::optional<xqString> own = ownTextOf(field);
-    const bool hasTextOfOther = mayBeLost && misplaced.hasTextOfOther(nameOf(field), node);
+    const bool hasTextOfOther = mayBeLost && misplaced.hasTextOfOther(node);
     const bool isLost = hasTextOfOther
         || (mayBeLost
             && ((misplaced.isInLostGroup(nameOf(field)) && IsXFAFieldUnfilled(node))
