@@ -35,7 +35,8 @@ bool isReadFromRight(const xqString& text)
 bool beginsInSentence(const xqString& text)
 {
     const std::u32string letters = UTF8ToUCS4(text.view());
-    return !letters.empty() && u_islower(static_cast<UChar32>(letters.front())) != 0;
+    return !letters.empty()
+        && (letters.front() == ',' || u_islower(static_cast<UChar32>(letters.front())) != 0);
 }
 
 // What is around a field. The parts are known by their places in the order of the form.
@@ -76,8 +77,12 @@ public:
         const Parts before(std::make_reverse_iterator(place), line.rend());
         const bool isLast = place + 1 == line.end();
         xqString text = getWordsBefore(before, true);
-        if (text.isEmpty())
-            return getNameInColumn();
+        if (text.isEmpty()) {
+            if (isBeforeItsWords(line) && hasSuchLineBeside(line))
+                return textOf(line[1]);
+            const xqString above = getNameInColumn();
+            return above.isEmpty() && place == line.begin() ? getEndOfSentenceAbove() : above;
+        }
         if (isGroup || isLast || !isText(place[1]))
             return text;
         const xqString& behind = textOf(place[1]);
@@ -85,7 +90,7 @@ public:
         const bool isNear
             = parts_[own_].flow || parts_[place[1]].left - parts_[own_].right < widestGap;
         // As "m²" in "___ rooms and ___ m²"
-        if (isNear && !IsSign(behind) && GetUntilLink(text) != text)
+        if (isNear && !IsSign(behind) && HasWord(text) && GetUntilLink(text) != text)
             return behind;
         if (isNear && HasWord(behind) && !behind.view().ends_with(':')
             && (beginsInSentence(IsHint(behind) ? text : behind)
@@ -114,8 +119,14 @@ public:
         std::size_t first = own_;
         bool areSeveral = hasBoxBelow();
         // Texts may stand before their boxes, and a sentence may go on with them.
-        if (isNameless(own_) && !isBox(findLine(own_).front()))
+        const Parts ownLine = findLine(own_);
+        if (isNameless(own_) && !isBox(ownLine.front()))
             return {};
+        // As "[ ] yes [ ] no  Do you smoke?"
+        const std::size_t end = ownLine.size();
+        if (end > 2 && isText(ownLine[end - 1]) && isAnswer(ownLine[end - 2])
+            && textOf(ownLine[end - 1]).view().ends_with('?'))
+            return textOf(ownLine[end - 1]);
         for (int i = 0; i < mostLines; ++i) {
             const Parts line = findLine(first);
             auto place = std::ranges::find(line, first);
@@ -385,6 +396,42 @@ private:
         return getWordsBefore(above, false);
     }
 
+    // As in "[__] Bread roll  0.60"
+    bool isBeforeItsWords(const Parts& line)
+    {
+        constexpr double widestGap = 15;
+        return line.size() > 1 && isFree(line[0]) && isText(line[1])
+            && parts_[line[1]].left - parts_[line[0]].right < widestGap
+            && SaysWhat(textOf(line[1])) && !beginsInSentence(textOf(line[1]))
+            && !IsHint(textOf(line[1]));
+    }
+
+    // Right above or below, as in a list.
+    bool hasSuchLineBeside(const Parts& own)
+    {
+        const Parts column = findColumn();
+        const auto place = std::ranges::find(column, own_);
+        const auto isSuch = [&](std::size_t i) {
+            return isFree(i) && isBeforeItsWords(findLine(i));
+        };
+        return own.front() == own_
+            && ((place != column.begin() && isSuch(place[-1]))
+                || (place + 1 != column.end() && isSuch(place[1])));
+    }
+
+    // As "and pays", where the sentence goes on with a field in the next line.
+    xqString getEndOfSentenceAbove()
+    {
+        const std::optional<std::size_t> above = findAbove(own_);
+        constexpr double widestGap = 20;
+        if (!above || parts_[own_].top - parts_[*above].bottom > widestGap)
+            return {};
+        const Parts line = findLine(*above);
+        const bool goesOn = line.size() > 1 && isText(line.back()) && !isText(line.end()[-2])
+            && beginsInSentence(textOf(line.back())) && !textOf(line.back()).view().ends_with('.');
+        return goesOn ? textOf(line.back()) : xqString();
+    }
+
     bool isFurtherLineOf(std::size_t upper) const
     {
         constexpr double rounding = 1;
@@ -399,10 +446,18 @@ private:
     // last words no field below them; words in brackets need neither.
     bool areCaptionsBelow(const Parts& column, std::size_t own)
     {
-        const auto isTextAt = [&](std::size_t i) { return i < column.size() && isText(column[i]); };
+        // One of two texts beside each other is no caption of a field as wide as both.
+        const auto isTextAt = [&](std::size_t i) {
+            return i < column.size() && isText(column[i])
+                && std::ranges::none_of(column, [&](std::size_t other) {
+                       return other != column[i] && isText(other)
+                           && areInLine(parts_[other], parts_[column[i]]);
+                   });
+        };
         const auto isFieldAt
             = [&](std::size_t i) { return i < column.size() && isFree(column[i]); };
-        if (!isTextAt(own + 1))
+        constexpr double rounding = 5;
+        if (!isTextAt(own + 1) || parts_[column[own + 1]].left < parts_[own_].left - rounding)
             return false;
         std::size_t first = own, last = own;
         while (isTextAt(first - 1) && isFieldAt(first - 2))
@@ -421,8 +476,15 @@ private:
         const auto gapAbove
             = [&](std::size_t i) { return parts_[column[i]].top - parts_[column[i - 1]].bottom; };
         constexpr double clearly = 6;
+        double widestBelow = 0, leastAbove = std::numeric_limits<double>::max();
+        for (std::size_t i = first; i <= last; i += 2) {
+            widestBelow = std::max(widestBelow, gapAbove(i + 1));
+            if (i > first)
+                leastAbove = std::min(leastAbove, gapAbove(i));
+        }
         return !isTextAt(first - 1) || textOf(column[first - 1]).view().ends_with('.')
-            || gapAbove(first) > gapAbove(first + 1) + clearly;
+            || gapAbove(first) > widestBelow + clearly
+            || (first < last && leastAbove > widestBelow + clearly);
     }
 
     // Another field in the same line, with a text below it in the line of this one.
@@ -455,16 +517,19 @@ private:
         double distance = std::numeric_limits<double>::max(); // of two columns
         for (std::size_t i = first + 1; i < end; ++i)
             distance = std::min(distance, std::abs(centerOf(line[i]) - centerOf(line[i - 1])));
+        constexpr double sameLine = 3, sameStart = 1;
+        const auto isAbove = [&](std::size_t text, std::size_t field) {
+            return std::abs(parts_[text].left - parts_[field].left) < sameStart
+                || (parts_[text].right - parts_[text].left <= 1.5 * distance
+                    && std::abs(centerOf(text) - centerOf(field)) < distance / 2);
+        };
         Parts heads;
         for (std::size_t i = first; i < end; ++i) {
             std::optional<std::size_t> head;
             for (std::size_t k = 0; k < parts_.size(); ++k)
-                if (parts_[k].top < parts_[line[i]].top
-                    && parts_[k].right - parts_[k].left <= 1.5 * distance
-                    && std::abs(centerOf(k) - centerOf(line[i])) < distance / 2
+                if (parts_[k].top < parts_[line[i]].top && isAbove(k, line[i])
                     && (!head || parts_[k].top > parts_[*head].top) && isText(k))
                     head = k;
-            constexpr double sameLine = 3;
             if (!head
                 || (!heads.empty()
                     && (heads.back() == *head
@@ -472,8 +537,11 @@ private:
                 return {};
             heads.push_back(*head);
         }
+        std::size_t behind = first; // the question, which a price may follow
+        while (behind > 0 && isText(line[behind - 1]) && !SaysWhat(textOf(line[behind - 1])))
+            --behind;
         const xqString question
-            = first > 0 && isText(line[first - 1]) ? textOf(line[first - 1]) : xqString();
+            = behind > 0 && isText(line[behind - 1]) ? textOf(line[behind - 1]) : xqString();
         return JoinSpokenTexts(question, textOf(heads[own - first]));
     }
 
@@ -493,14 +561,20 @@ private:
         constexpr double widestGap = 15;
         using Place = Parts::const_iterator;
         const auto isNamelessBox = [&](std::size_t i) { return isBox(i) && isNameless(i); };
+        const auto isAnswer = [&](std::size_t text) { // as "yes", or "5" in a scale
+            constexpr std::size_t mostDigits = 2;
+            const std::string_view words = textOf(text).view();
+            return HasWord(textOf(text))
+                || (words.size() <= mostDigits
+                    && words.find_first_not_of("0123456789") == words.npos);
+        };
         const auto hasWordsBefore = [&](Place one) {
             return one != line.begin() && isText(one[-1])
-                && parts_[*one].left - parts_[one[-1]].right < widestGap
-                && HasWord(textOf(one[-1]));
+                && parts_[*one].left - parts_[one[-1]].right < widestGap && isAnswer(one[-1]);
         };
         const auto hasWordsBehind = [&](Place one) {
             return one + 1 != line.end() && isText(one[1])
-                && parts_[one[1]].left - parts_[*one].right < widestGap && HasWord(textOf(one[1]));
+                && parts_[one[1]].left - parts_[*one].right < widestGap && isAnswer(one[1]);
         };
         // As "Driver", which stands before a field for each of two people
         const auto hasCaptionBehind = [&](Place one) {
@@ -544,8 +618,12 @@ private:
             areAllBehind = behind * clearly < before || first.view().ends_with('?');
             areAllBefore = !areAllBehind && before * clearly < behind;
         }
-        if (areAllBefore && !areAllBehind)
-            return textOf(own[-1]);
+        if (areAllBefore && !areAllBehind) {
+            // As "Marital status: single [ ] married [ ]"
+            const auto first = std::ranges::find_if(line, isNamelessBox);
+            const bool hasQuestion = first - line.begin() > 1 && isText(first[-2]);
+            return JoinSpokenTexts(hasQuestion ? textOf(first[-2]) : xqString(), textOf(own[-1]));
+        }
         return areAllBehind ? GetNameByTurns(nodesOf(line), this->own()).value_or(textOf(own[1]))
                             : xqString();
     }
