@@ -7,6 +7,7 @@
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/kinds/check_box/shown_value.h"
 #include "forms/fields/support/damage_held_back.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/host_callback.h"
@@ -121,8 +122,10 @@ void bringBack(PDDoc document, const Entries& entries)
     for (const auto& [name, entry] : entries) {
         CPDField* const field = FindFieldByName(
             GetAllFields(document, true), FormString::fromText(CAS::Text::fromUTF8(name).handle()));
-        if (field && !IsSameFieldText(entry.text, ReadEntry(FieldAdaptor{*field}).value.utf8()))
-            field->setValue(entry.value, "V"_atom);
+        if (!field || IsSameFieldText(entry.text, ReadEntry(FieldAdaptor{*field}).value.utf8()))
+            continue;
+        field->setValue(entry.value, "V"_atom);
+        ShowFieldValue(*field);
     }
 }
 
