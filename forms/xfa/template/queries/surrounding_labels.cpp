@@ -401,9 +401,8 @@ private:
     {
         constexpr double widestGap = 15;
         return line.size() > 1 && isFree(line[0]) && isText(line[1])
-            && parts_[line[1]].left - parts_[line[0]].right < widestGap
-            && SaysWhat(textOf(line[1])) && !beginsInSentence(textOf(line[1]))
-            && !IsHint(textOf(line[1]));
+            && parts_[line[1]].left - parts_[line[0]].right < widestGap && SaysWhat(textOf(line[1]))
+            && !beginsInSentence(textOf(line[1])) && !IsHint(textOf(line[1]));
     }
 
     // Right above or below, as in a list.
@@ -411,9 +410,8 @@ private:
     {
         const Parts column = findColumn();
         const auto place = std::ranges::find(column, own_);
-        const auto isSuch = [&](std::size_t i) {
-            return isFree(i) && isBeforeItsWords(findLine(i));
-        };
+        const auto isSuch
+            = [&](std::size_t i) { return isFree(i) && isBeforeItsWords(findLine(i)); };
         return own.front() == own_
             && ((place != column.begin() && isSuch(place[-1]))
                 || (place + 1 != column.end() && isSuch(place[1])));
