@@ -45,7 +45,9 @@ LegiblePage LegibleFields::draw(CosObj page, Medium medium, std::vector<CosObj>&
         legible.addContents(page);
     for (std::int32_t i = 0; i < model::lengthOf(annotations); ++i) {
         const CosObj each = model::itemOf(annotations, i);
-        if (!model::isDictionary(each) || !isSeenOn(each, medium))
+        // What a signature says comes from who signs, who sees where he puts it.
+        if (!model::isDictionary(each) || !isSeenOn(each, medium)
+            || model::nameOf(model::inheritedEntry(each, "FT"_atom)) == "Sig"_atom)
             continue;
         legible.addAnnotation(
             each, hasTick(each) ? LegiblePage::Drawing::ofTick : LegiblePage::Drawing::ofLetters);

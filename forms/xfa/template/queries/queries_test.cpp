@@ -433,6 +433,8 @@ TEST_F(TemplateQueries, BoxesAtPlacesOfTheirOwnAreCalledTheWordsBesideThem)
             {{{0, "Smoker?"}, {90, "y"}, {102, "yes"}, {150, "x"}, {162, "no"}}, "Smoker? no"},
             {{{0, "y"}, {12, "Tea"}, {60, "x"}, {72, "Milk"}}, "Milk"},
             {{{0, "Yes"}, {40, "y"}, {52, "No"}, {92, "x"}}, "No"},
+            {{{0, "Paid by"}, {50, "card"}, {90, "y"}, {110, "cash"}, {150, "x"}}, "Paid by. cash"},
+            {{{0, "y"}, {12, "yes"}, {60, "x"}, {72, "no"}, {130, "Smoker?"}}, "Smoker? no"},
             {{{0, "Monday"}, {40, "x"}, {60, "y"}}, "x"},
             {{{26, "am"}, {86, "pm"}, {0, "/"}, {0, "Monday"}, {40, "y"}, {100, "x"}},
                 "Monday. pm"},
@@ -515,6 +517,20 @@ TEST_F(TemplateQueries, FieldsAreCalledByWhatPeopleReadAroundThem)
                 field("y") + field("x", 100) + words("Place", 0, 13) + words("Name", 100, 13),
                 "Name"},
             {"tb", field("x") + words("Thank you"), "x"},
+            {"position",
+                words("Members") + field("x", 0, 20) + words("Name", 0, 32) + field("y", 0, 60)
+                    + words("Town", 0, 72),
+                "Name"},
+            {"position",
+                words("Name", 0, 0, 60) + field("y", 0, 12) + words("Street", 0, 28)
+                    + at(0, 40, 190, "<field name='x'/>") + words("Code", 0, 58, 60)
+                    + words("Town", 90, 58, 60) + field("z", 0, 70) + field("z", 95, 70),
+                "Street"},
+            // Before its article, in a list
+            {"position",
+                words("Order") + field("y", 0, 20) + words("Tea", 95, 20) + field("x", 0, 40)
+                    + words("Cake", 95, 40),
+                "Cake"},
             // Heads of columns
             {"tb",
                 in("lr-tb", words("Name") + words("Phone")) + in("lr-tb", field("y") + field("x")),
