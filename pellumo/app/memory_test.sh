@@ -38,6 +38,8 @@ write("send.pdf", b"/FT /Btn /Ff 65536 /A <</S /SubmitForm /F <</FS /URL /F (%s)
 write("list.pdf", b"/FT /Ch /Opt [%s]" % (b"5 0 R " * 5000), b"(%s)" % (b"a" * 500_000))
 kids = b"".join(b"<</Parent 4 0 R /T (%d) /V 5 0 R>>" % i for i in range(5000))
 write("shared.pdf", b"/FT /Tx /Kids [%s]" % kids, b"(%s)" % (b"1.250 " * 200_000))
+kids = b"".join(b"<</Parent 4 0 R /T (%d) /DR <</Font <</F <</FontDescriptor <</FontFile2 5 0 R>> >> >> >> >>" % i for i in range(500))
+write("fonts.pdf", b"/FT /Tx /V (b) /Kids [%s]" % kids, lines(200_000))
 write("design.pdf", b"/FT /Tx", lines(3_000_000, start=b"""<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.6/">
     <subform name="f" layout="tb"><pageSet><pageArea><contentArea w="500pt" h="700pt"/><medium short="595pt" long="842pt"/>
     </pageArea></pageSet><draw w="50pt"><value><text>""", end=b"</text></value></draw></subform></template></xfa>"),
@@ -57,6 +59,7 @@ expect 0 '' "$work/scan.pdf" picture "$work/scan.png"
 expect 1 'Out of memory' "$work/text.pdf" save "$work/refused.pdf"
 expect 1 'Out of memory' "$work/list.pdf" choose a b
 expect 1 'Out of memory' "$work/shared.pdf" fields
+expect 0 '' "$work/fonts.pdf" fields # as LibreOffice writes each field
 # What can't be unpacked goes into the copy as it is, and never keeps what was typed from being there.
 "$program" "$work/vast.pdf" type a Zed save "$work/vast2.pdf" export "$work/vast.xml" 2>"$work/err" && holds "$work/vast2.pdf" 'a	text	Zed' \
     && grep -q Zed "$work/vast.xml" || fail "a form with vast packed data keeps no entries: $(cat "$work/err")"

@@ -34,7 +34,7 @@ public:
         for (const auto& [key, value] : entriesOf(field)) {
             const Atom name = Cos.getNameAtom(key);
             if (name != "Parent"_atom && name != "Kids"_atom && name != "P"_atom
-                && name != "Opt"_atom)
+                && name != "Opt"_atom && name != "DR"_atom) // nobody reads fonts for a field
                 count(value, 4);
             if (Cos.getObjectType(value) == CosKind::string)
                 own += sizeOf(value);

@@ -32,14 +32,17 @@ void PDFTagger::chooseAlternateText(XFALayoutNodeImpl& node)
     if (own.isEmpty() && (version < 165 || !isRadioButton))
         return;
     // The caption is read anyway.
-    const bool isCaption = driver_.getCaptionText(node, true).value_or(xqString()) == own;
+    const xqString caption = driver_.getCaptionText(node, true).value_or(xqString());
+    const bool isCaption = caption == own;
+    const bool saysCaption = isCaption // a heading may stand before it
+        || (!caption.isEmpty() && own.view().ends_with(" " + std::string(caption.view())));
     const XFANode& formNode = node.getFormNode();
     const bool isField = formNode->isKindOf(classField);
     const XFATag widget = GetXFATag(driver_.getWidget());
 
     if (isField && driver_.isInteractive) {
         object_.alternateText = own;
-        object_.isCaptionTagged &= !(isCaption && isTextWidget(widget));
+        object_.isCaptionTagged &= !(saysCaption && isTextWidget(widget));
         return;
     }
     switch (widget) {
@@ -70,7 +73,7 @@ void PDFTagger::chooseAlternateText(XFALayoutNodeImpl& node)
     if (isField && hasStaticFields && isTextWidget(widget)) {
         object_.alternateText = own;
         object_.isAltSpoken = true;
-        object_.isCaptionTagged &= !isCaption;
+        object_.isCaptionTagged &= !saysCaption;
         object_.isValueTagged
             = version >= 170 && widget != XFATag::passwordEdit && widget != XFATag::signature;
     } else if (!isField && widget == XFATag::textEdit) {
