@@ -80,8 +80,8 @@ public:
     }
     ~Worker()
     {
+        end(); // it may wait for somebody to read what it sends
         ::close(pipe_);
-        wait();
     }
     Worker(const Worker&) = delete;
 
@@ -95,10 +95,8 @@ public:
         for (int idle = 0; idle < mostIdleLooks;) {
             pollfd ready{.fd = pipe_, .events = POLLIN, .revents = 0};
             if (::poll(&ready, 1, lookInterval) == 0) {
-                if (os::processSize(id_) > largestSize_) {
-                    ::kill(id_, SIGKILL);
+                if (os::processSize(id_) > largestSize_)
                     raiseError(errOutOfMemory);
-                }
                 const timespec before = std::exchange(worked, processorTime());
                 const bool isIdle
                     = worked.tv_sec == before.tv_sec && worked.tv_nsec == before.tv_nsec;
@@ -111,7 +109,7 @@ public:
             if (count > 0)
                 received.append(part, static_cast<std::size_t>(count));
         }
-        ::kill(id_, SIGKILL);
+        end();
         return false;
     }
 
@@ -123,6 +121,13 @@ public:
     }
 
 private:
+    void end()
+    {
+        if (id_ > 0)
+            ::kill(id_, SIGKILL);
+        wait();
+    }
+
     static constexpr int lookInterval = 50; // milliseconds, in which a picture can take 100 MB
     static constexpr int mostIdleLooks = 100;
 

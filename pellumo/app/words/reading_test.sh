@@ -57,4 +57,28 @@ done
 expect 0 '' "$sample" type password hunter2 find hunter2
 [ ! -s "$work/out" ] || fail 'a password is found'
 
+# More text than there is memory for: whoever reads the pages doesn't wait for somebody to take them.
+python3 - "$work/long.pdf" <<'END'
+import sys
+
+count = 2500
+text = "BT /F 9 Tf 10 TL 50 760 Td " + ("(" + "harbour wind " * 8 + ") ' ") * 50 + "ET"
+pages = range(4, 4 + count)
+with open(sys.argv[1], "w") as file:
+    file.write(f"""%PDF-1.7
+1 0 obj <</Type /Catalog /Pages 2 0 R>> endobj
+2 0 obj <</Type /Pages /Count {count} /Kids [{" ".join(f"{page} 0 R" for page in pages)}]
+/MediaBox [0 0 600 800]
+/Resources <</Font <</F <</Type /Font /Subtype /Type1 /BaseFont /Times-Roman>>>>>>>> endobj
+3 0 obj <</Length {len(text)}>> stream
+{text}
+endstream endobj
+""")
+    for page in pages:
+        file.write(f"{page} 0 obj <</Type /Page /Parent 2 0 R /Contents 3 0 R>> endobj\n")
+    file.write("trailer <</Root 1 0 R>>\n")
+END
+timeout 120 "$program" "$work/long.pdf" find harbour >"$work/out" 2>"$work/err"
+[ -s "$work/out" ] || grep -q 'Out of memory' "$work/err" || fail 'a long text has no end'
+
 finish
