@@ -69,6 +69,8 @@ xfdf "<field name='list'><value>b</value><value>c</value></field><field name='bo
 xfdf "<field name='list'><value>b</value></field>" >"$work/less.xfdf"
 merge 0 "$work/less.csv" "$work"/{less.xfdf,form.pdf}
 [ "$(tr '\r' '\n' <"$work/less.csv" | grep -c '"Off"')" = 2 ] || fail "a box that data leave out isn't off: $(cat "$work/less.csv")"
+merge 0 "$work/less.csv" "$in/x.pdf" "$work/less.xfdf"
+[ "$(tr '\r' '\n' <"$work/less.csv" | grep -c '"Off"')" = 1 ] || fail "a box that data leave out is as somebody else has it: $(cat "$work/less.csv")"
 qpdf --encrypt secret secret 256 -- "$in/x.pdf" "$in/locked.pdf"
 qpdf --encrypt "" secret 256 --modify=none --extract=n -- "$in/x.pdf" "$in/forbidden.pdf"
 for name in damaged.pdf damaged.fdf damaged.xfdf damaged.xml unknown.png unknown; do echo '<%' >"$in/$name"; done

@@ -35,13 +35,18 @@ FieldTexts readTexts(PDDoc form)
     return texts;
 }
 
+// As it is once somebody has given his answers.
+bool isLocked(PDDoc form)
+{
+    return GetAllFields(form, true)->forEachField(true, [](CPDField* field) {
+        return (field->getFlags() & flagReadOnly) != 0;
+    });
+}
+
 ExportRow readConstants(PDDoc form, const FieldTexts& begun)
 {
     ExportRow constants;
-    const bool isLocked = GetAllFields(form, true)->forEachField(true, [](CPDField* field) {
-        return (field->getFlags() & flagReadOnly) != 0;
-    });
-    if (isLocked) // as it was once somebody had given his answers
+    if (isLocked(form))
         return constants;
     GetAllFields(form, true)->forEachField(true, [&](CPDField* field) {
         const FieldAdaptor own{*field};
@@ -58,16 +63,19 @@ ExportRow readConstants(PDDoc form, const FieldTexts& begun)
     return constants;
 }
 
-// Those that aren't exported have no cells in the rows of PDFs either.
-ExportRow readButtons(PDDoc form, const FieldTexts& begun)
+// Those that aren't exported have no cells in the rows of PDFs either. A form that nobody has reset
+// may be somebody's answer, of which only what its author has fixed holds for others.
+ExportRow readButtons(PDDoc form, bool isReset)
 {
     ExportRow buttons;
+    const bool isAnswer = isLocked(form);
     GetAllFields(form, true)->forEachField(true, [&](CPDField* field) {
-        const auto texts = begun.find(std::u16string{field->getFullName().units()});
-        if (dynamic_cast<CChkBxBasedField*>(field) && IsInAllExports(*field)
-            && texts != begun.end())
-            buttons[field->getFullName().toText()].setFromUnicode(
-                QuoteCell(texts->second.front().units()));
+        if (!dynamic_cast<CChkBxBasedField*>(field) || !IsInAllExports(*field))
+            return true;
+        const bool isOwn = isReset || (!isAnswer && (field->getFlags() & flagReadOnly));
+        const FormString text
+            = isOwn ? field->getValueKey(FormString::utf16) : field->getDVText(FormString::utf16);
+        buttons[field->getFullName().toText()].setFromUnicode(QuoteCell(text.units()));
         return true;
     });
     return ReadDataCells(form, buttons).cells;
@@ -387,7 +395,7 @@ DataForm::DataForm(WholeForm& whole)
     , fieldsOfOne{namesInOneForm(whole.fields)}
     , begun{readTexts(form)}
     , constants{readConstants(form, begun)}
-    , buttons{readButtons(form, begun)}
+    , buttons{readButtons(form, whole.calculates)}
     , emptyTotals{whole.calculates ? EmptyFormTotals{form} : EmptyFormTotals{}}
     , numbers{form}
     , lists{ReadFormLists(form)}
