@@ -202,11 +202,12 @@ OpenResult PdfFile::repair(CosDocRecord& document, const AskPassword& ask)
     return OpenResult::opened;
 }
 
-// Whether none of the deflated streams begins as one. How they are encrypted was cut off with the
-// end, and who saved the gibberish would lose the last chance to read it.
+// Whether most of the deflated streams don't begin as such; gibberish may do so by chance. How they
+// are encrypted was cut off with the end, and who saved the gibberish would lose the last chance to
+// read it.
 bool PdfFile::seemsEncrypted(const std::vector<FoundObject>& found) const
 {
-    bool isAnyDeflated = false;
+    std::size_t deflated = 0, beginRight = 0;
     for (std::size_t i = 0; i < found.size(); ++i) {
         const FoundObject& object = found[i];
         // One that has lost its end doesn't reach into the next.
@@ -220,11 +221,10 @@ bool PdfFile::seemsEncrypted(const std::vector<FoundObject>& found) const
             continue;
         const auto first = static_cast<unsigned char>(body_[data]);
         const auto second = static_cast<unsigned char>(body_[data + 1]);
-        if ((first & 0xf) == 8 && (first << 8 | second) % 31 == 0)
-            return false;
-        isAnyDeflated = true;
+        ++deflated;
+        beginRight += (first & 0xf) == 8 && (first << 8 | second) % 31 == 0;
     }
-    return isAnyDeflated;
+    return deflated > 2 * beginRight;
 }
 
 // Whether pages, fields or form data that the object names were new in an update, from the number

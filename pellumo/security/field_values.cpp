@@ -383,7 +383,6 @@ bool isOnlyCompleted(const FieldValues::Change& change)
             && std::ranges::all_of(change.now.words,
                 [&](const DrawnWords& other) { return words.staysIn(other, change.before.text); });
     };
-
     return before.text == now.text && before.item == now.item && before.isShown == now.isShown
         && before.design == now.design && !before.isPushButton && !now.secret
         && !before.text.empty()

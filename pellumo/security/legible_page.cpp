@@ -126,7 +126,6 @@ std::u16string LegiblePage::shownIn(std::string_view font, std::u16string letter
 void LegiblePage::addLetter(
     std::u16string letter, const Box& box, const Matrix& matrix, const Box& clip, double brightness)
 {
-
     const double length = std::hypot(matrix.a, matrix.b);
     Mark mark{.box = box.transformed(matrix),
         .brightness = brightness,

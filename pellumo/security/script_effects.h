@@ -28,11 +28,11 @@ enum class Effect : std::uint8_t {
     restyles, // parts of an XFA form
 };
 
-// Which of these a form's own scripts and actions may do to which fields, by what they say. A
-// script that only reads a field does nothing to it. Where it isn't clear, they may.
-// Whether any script of an XFA form does that to its fields. Takes the form's XML.
+// Whether any script of an XFA form may change how its fields look. Takes the form's XML.
 bool mayChangeLooks(std::string_view form);
 
+// Which of these a form's own scripts and actions may do to which fields, by what they say. A
+// script that only reads a field does nothing to it. Where it isn't clear, they may.
 class ScriptEffects {
 public:
     explicit ScriptEffects(CosObj catalog);

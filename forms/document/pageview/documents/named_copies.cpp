@@ -205,9 +205,11 @@ bool areCopies(const Namesakes& fields)
 {
     return std::ranges::any_of(fields, [&](const auto& onPage) {
         const auto& [firstPage, first] = fields.front();
-        return onPage.first != firstPage && std::ranges::any_of(onPage.second, [&](CosObj field) {
-            return areAnsweredOtherwise(
-                first.front(), field, areOfTwoFiles(firstPage, onPage.first));
+        if (onPage.first == firstPage)
+            return false;
+        const bool isOfOtherFile = areOfTwoFiles(firstPage, onPage.first);
+        return std::ranges::any_of(onPage.second, [&](CosObj field) {
+            return areAnsweredOtherwise(first.front(), field, isOfOtherFile);
         });
     });
 }

@@ -559,7 +559,7 @@ private:
         constexpr double widestGap = 15;
         using Place = Parts::const_iterator;
         const auto isNamelessBox = [&](std::size_t i) { return isBox(i) && isNameless(i); };
-        const auto isAnswer = [&](std::size_t text) { // as "yes", or "5" in a scale
+        const auto namesBox = [&](std::size_t text) { // as "yes", or "5" in a scale
             constexpr std::size_t mostDigits = 2;
             const std::string_view words = textOf(text).view();
             return HasWord(textOf(text))
@@ -568,11 +568,11 @@ private:
         };
         const auto hasWordsBefore = [&](Place one) {
             return one != line.begin() && isText(one[-1])
-                && parts_[*one].left - parts_[one[-1]].right < widestGap && isAnswer(one[-1]);
+                && parts_[*one].left - parts_[one[-1]].right < widestGap && namesBox(one[-1]);
         };
         const auto hasWordsBehind = [&](Place one) {
             return one + 1 != line.end() && isText(one[1])
-                && parts_[one[1]].left - parts_[*one].right < widestGap && isAnswer(one[1]);
+                && parts_[one[1]].left - parts_[*one].right < widestGap && namesBox(one[1]);
         };
         // As "Driver", which stands before a field for each of two people
         const auto hasCaptionBehind = [&](Place one) {
