@@ -126,7 +126,7 @@ CoveredPages findCoveredPages(CosDoc document, std::span<const std::int32_t> pag
     });
     const PagesTime time{freeFile};
     std::chrono::milliseconds used{};
-    const auto findAll = [&](const support::SendPart& send) {
+    const auto findAll = [&](const support::PartRoutine& send) {
         const PageFile free{freeFile, used}, annotated{annotatedFile, used};
         std::optional<PageFile> bars;
         if (!icons.empty())
@@ -143,17 +143,20 @@ CoveredPages findCoveredPages(CosDoc document, std::span<const std::int32_t> pag
             send(isCovered(false) ? "1" : hasPaperOnes && isCovered(true) ? "2" : "0");
         }
     };
-    support::PartsDone found{.isStuck = true};
-    for (int tries = 0; found.isStuck && !time.isUp() && tries < 5; ++tries) {
+    std::string found;
+    bool hasEnded = false;
+    for (int tries = 0; !hasEnded && !time.isUp() && tries < 5; ++tries) {
         used = time.used();
-        found = support::runApartByParts(timeForAPage, findAll);
+        found.clear();
+        hasEnded = support::runApartByParts(
+            timeForAPage, findAll, [&](const std::string& part) { found += part; });
     }
     CoveredPages result;
     for (std::size_t i = 0; i < pages.size(); ++i)
-        if (i >= found.bytes.size())
+        if (i >= found.size())
             result.unknown.push_back(pages[i]);
-        else if (found.bytes[i] != '0')
-            (found.bytes[i] == '1' ? result.covered : result.onPaper).push_back(pages[i]);
+        else if (found[i] != '0')
+            (found[i] == '1' ? result.covered : result.onPaper).push_back(pages[i]);
     return result;
 }
 

@@ -10,7 +10,6 @@
 #include <chrono>
 #include <cmath>
 #include <functional>
-#include <iterator>
 #include <memory>
 #include <set>
 #include <sys/resource.h>
@@ -18,6 +17,7 @@
 #include <type_traits>
 #include <unicode/uchar.h>
 #include <unicode/utf8.h>
+#include <utility>
 
 namespace pellumo::graphics {
 namespace {
@@ -126,60 +126,29 @@ bool read(const std::string& bytes, std::size_t& at, Items& items, std::size_t c
     return true;
 }
 
-// The process that has read them may have ended within one.
-std::vector<PageText> readWholePages(const std::string& bytes)
+std::string toBytes(const PageText& page)
 {
-    std::vector<PageText> pages;
-    for (std::size_t at = 1;;) {
-        PageText page;
-        std::vector<std::size_t> count;
-        std::string isPicture;
-        if (!read(bytes, at, count, 1) || !read(bytes, at, page.characters, count.front())
-            || !read(bytes, at, page.boxes, count.front()) || !read(bytes, at, isPicture, 1))
-            return pages;
-        page.isPicture = isPicture.front() != 0;
-        pages.push_back(std::move(page));
-    }
+    std::string bytes;
+    write(bytes, std::vector{page.characters.size()});
+    write(bytes, page.characters);
+    write(bytes, page.boxes);
+    write(bytes, std::vector<char>{page.isPicture, page.isUnread});
+    return bytes;
 }
 
-std::vector<PageText> readPagesOf(const std::string& file, const PagesTime& time,
-    std::span<const std::int32_t> pages, Medium medium)
+// A hostile file may have taken over the process that has sent them.
+PageText toPage(const std::string& bytes)
 {
-    const PaintingLibrary& library = paintingLibrary();
-    std::vector<PageText> all;
-    int timesStuck = 0;
-    while (all.size() < pages.size() && !time.isUp()) {
-        const std::chrono::milliseconds used = time.used();
-        const auto [texts, isStuck]
-            = support::runApartByParts(timeForAPage, [&](const support::SendPart& send) {
-                  const PageFile source{file, used};
-                  send("+"); // or the file can't be read at all
-                  for (const std::int32_t index : pages.subspan(all.size())) {
-                      PageText text;
-                      if (const auto page = source.startPage(index))
-                          text = readPage(library, page.get(), medium);
-                      std::string bytes;
-                      write(bytes, std::vector{text.characters.size()});
-                      write(bytes, text.characters);
-                      write(bytes, text.boxes);
-                      write(bytes, std::vector<char>{text.isPicture});
-                      send(bytes);
-                  }
-              });
-        constexpr int mostTimesStuck = 5;
-        const bool goesOn = isStuck && ++timesStuck < mostTimesStuck;
-        if (texts.empty() && !goesOn)
-            raiseError(errUnreadableDoc);
-        if (!texts.empty())
-            std::ranges::move(readWholePages(texts), std::back_inserter(all));
-        if (all.size() < pages.size() && !goesOn)
-            all.emplace_back().isUnread = true;
-    }
-    const std::size_t count = all.size();
-    all.resize(pages.size()); // a hostile file may have taken over the process
-    for (std::size_t i = count; i < all.size(); ++i)
-        all[i].isUnread = true;
-    return all;
+    PageText page;
+    std::vector<std::size_t> count;
+    std::string flags;
+    std::size_t at = 0;
+    if (!read(bytes, at, count, 1) || !read(bytes, at, page.characters, count.front())
+        || !read(bytes, at, page.boxes, count.front()) || !read(bytes, at, flags, 2))
+        return {.isUnread = true};
+    page.isPicture = flags[0] != 0;
+    page.isUnread = flags[1] != 0;
+    return page;
 }
 
 }
@@ -218,36 +187,57 @@ void PagesTime::countAnew()
     takenByFiles = 0ms;
 }
 
-std::vector<PageText> readPages(CosDoc document, std::span<const std::int32_t> pages,
-    const std::vector<CosObj>& without, Medium medium)
+void readPages(CosDoc document, std::span<const std::int32_t> pages,
+    const std::vector<CosObj>& without, const PageRoutine& take, Medium medium)
 {
     // Those that took too long would do so again, each time that somebody asks what is there.
     static std::set<std::tuple<std::size_t, Medium, std::int32_t>> unreadPages;
+    const PaintingLibrary& library = paintingLibrary();
     PlacedAnnotations nowhere;
     for (const CosObj annotation : without)
         nowhere.emplace_back(annotation, std::nullopt);
     const std::string file = writeForPainting(document, {}, nowhere, medium);
     const std::size_t digest = std::hash<std::string>{}(file);
-    std::vector<std::int32_t> wanted{pages.begin(), pages.end()};
-    std::erase_if(wanted, [&](std::int32_t index) {
-        return unreadPages.contains({digest, medium, index});
-    });
     const PagesTime time{file};
-    std::vector<PageText> read = readPagesOf(file, time, wanted, medium), all;
-    for (std::size_t next = 0; const std::int32_t index : pages) {
-        if (next < wanted.size() && wanted[next] == index)
-            all.push_back(std::move(read[next++]));
-        else
-            all.emplace_back().isUnread = true;
-        if (all.back().isUnread && time.isWhole())
-            unreadPages.emplace(digest, medium, index);
+    std::size_t next = 0;
+    const auto takeUnread = [&] {
+        if (time.isWhole())
+            unreadPages.emplace(digest, medium, pages[next]);
+        take(next++, {.isUnread = true});
+    };
+    const auto readRest = [&](const support::PartRoutine& send) {
+        const PageFile source{file, time.used()};
+        send(""); // or the file can't be read at all
+        for (const std::int32_t index : pages.subspan(next)) {
+            PageText text{.isUnread = unreadPages.contains({digest, medium, index})};
+            if (!text.isUnread)
+                if (const auto page = source.startPage(index))
+                    text = readPage(library, page.get(), medium);
+            send(toBytes(text));
+        }
+    };
+    for (int timesStuck = 0; next < pages.size() && !time.isUp();) {
+        bool isReadable = false;
+        const bool hasEnded
+            = support::runApartByParts(timeForAPage, readRest, [&](const std::string& part) {
+                  if (std::exchange(isReadable, true) && next < pages.size())
+                      take(next++, toPage(part));
+              });
+        constexpr int mostTimesStuck = 5;
+        if (!hasEnded && ++timesStuck < mostTimesStuck)
+            continue;
+        if (!isReadable)
+            raiseError(errUnreadableDoc);
+        if (next < pages.size())
+            takeUnread();
     }
-    return all;
+    while (next < pages.size())
+        takeUnread();
 }
 
-void requireRead(const std::vector<PageText>& pages)
+void requireRead(const PageText& page)
 {
-    if (std::ranges::any_of(pages, &PageText::isUnread))
+    if (page.isUnread)
         raiseError(support::registerErrorString(4, "A page takes too long to be read."));
 }
 

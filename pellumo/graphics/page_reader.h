@@ -3,6 +3,7 @@
 #include "pellumo/graphics/pdf_content.h"
 
 #include <chrono>
+#include <functional>
 #include <span>
 #include <string>
 #include <vector>
@@ -22,11 +23,13 @@ struct PageText {
     bool isUnread = false; // it takes too much time or memory, or its process has failed
 };
 
-// What these pages say on the screen, with their annotations but for these. Text that is drawn
-// invisibly, as over the picture of a scanned page, counts. A page that can't be read keeps no
-// other one from that. Raises errMissingLibrary without poppler.
-std::vector<PageText> readPages(CosDoc document, std::span<const std::int32_t> pages,
-    const std::vector<CosObj>& without, Medium medium = Medium::reader);
+// Hands on what these pages say on the screen, with their annotations but for these: one after the
+// other, with its place among them, since their letters take a hundred times as much as the text.
+// Text that is drawn invisibly, as over the picture of a scanned page, counts. A page that can't be
+// read keeps no other one from that. Raises errMissingLibrary without poppler.
+using PageRoutine = std::function<void(std::size_t place, PageText page)>;
+void readPages(CosDoc document, std::span<const std::int32_t> pages,
+    const std::vector<CosObj>& without, const PageRoutine& take, Medium medium = Medium::reader);
 // Which read pages, among others: how much of the processor they have had.
 std::chrono::milliseconds timeOfEndedProcesses();
 
@@ -50,6 +53,6 @@ public:
 private:
     std::chrono::milliseconds most_, taken_, start_;
 };
-void requireRead(const std::vector<PageText>& pages); // raises an error if one is unread
+void requireRead(const PageText& page); // raises an error if it is unread
 
 }

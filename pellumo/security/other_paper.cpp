@@ -27,6 +27,7 @@
 #include <iterator>
 #include <map>
 #include <numeric>
+#include <optional>
 #include <set>
 #include <sstream>
 #include <unicode/unorm2.h>
@@ -158,14 +159,21 @@ std::string describeOtherPaper(PDDoc document)
             std::vector<std::int32_t> indices(pages.size());
             std::iota(indices.begin(), indices.end(), 0);
             const auto read = [&](graphics::Medium medium) {
-                return graphics::readPages(getCosDoc(document), indices, annotations, medium);
+                std::vector<std::optional<Numbers>> numbers(pages.size()); // on those that are read
+                graphics::readPages(
+                    getCosDoc(document), indices, annotations,
+                    [&](std::size_t i, const graphics::PageText& page) {
+                        if (!page.isUnread)
+                            addNumbersOn(numbers[i].emplace(), page.characters);
+                    },
+                    medium);
+                return numbers;
             };
-            const auto screen = read(graphics::Medium::reader),
-                       paper = read(graphics::Medium::paper);
+            auto screen = read(graphics::Medium::reader), paper = read(graphics::Medium::paper);
             for (std::size_t i = 0; i < pages.size(); ++i)
-                if (!screen[i].isUnread && !paper[i].isUnread) {
-                    addNumbersOn(pages[i].screen, screen[i].characters);
-                    addNumbersOn(pages[i].paper, paper[i].characters);
+                if (screen[i] && paper[i]) {
+                    pages[i].screen.merge(*screen[i]);
+                    pages[i].paper.merge(*paper[i]);
                 }
         }));
     std::string lines;

@@ -9,6 +9,7 @@
 #include <fcntl.h>
 #include <new>
 #include <poll.h>
+#include <string_view>
 #include <sys/mman.h>
 #include <sys/prctl.h>
 #include <sys/time.h>
@@ -85,10 +86,10 @@ public:
     }
     Worker(const Worker&) = delete;
 
-    // Adds to what was received. False when it is stuck. It starts as a copy of this thread alone,
-    // so a lock that another one held just then is never given back: the C library sees to its own,
-    // others don't.
-    bool receive(std::string& received)
+    // It starts as a copy of this thread alone, so a lock that another one held just then is never
+    // given back, and it is stuck: the C library sees to its own, others don't.
+    enum class End { itsOwn, stuck, tooLarge };
+    End receive(const std::function<void(std::string_view)>& take)
     {
         char part[1 << 16];
         timespec worked{};
@@ -96,7 +97,7 @@ public:
             pollfd ready{.fd = pipe_, .events = POLLIN, .revents = 0};
             if (::poll(&ready, 1, lookInterval) == 0) {
                 if (os::processSize(id_) > largestSize_)
-                    raiseError(errOutOfMemory);
+                    return End::tooLarge;
                 const timespec before = std::exchange(worked, processorTime());
                 const bool isIdle
                     = worked.tv_sec == before.tv_sec && worked.tv_nsec == before.tv_nsec;
@@ -105,12 +106,12 @@ public:
             }
             const ssize_t count = ::read(pipe_, part, sizeof part);
             if (count == 0 || (count < 0 && errno != EINTR))
-                return true;
+                return End::itsOwn;
             if (count > 0)
-                received.append(part, static_cast<std::size_t>(count));
+                take({part, static_cast<std::size_t>(count)});
         }
         end();
-        return false;
+        return End::stuck;
     }
 
     int wait()
@@ -157,7 +158,10 @@ std::optional<std::string> runApart(
     for (int tries = 0; isStuck && tries < 5; ++tries) {
         done.clear();
         Worker worker{time, [&](int pipe) { workInto(pipe, work); }};
-        isStuck = !worker.receive(done);
+        const Worker::End end = worker.receive([&](std::string_view bytes) { done += bytes; });
+        if (end == Worker::End::tooLarge)
+            raiseError(errOutOfMemory);
+        isStuck = end == Worker::End::stuck;
         status = worker.wait();
     }
     takeBackHeap();
@@ -173,25 +177,39 @@ std::optional<std::string> runApart(
     return std::move(done.erase(0, sizeof code));
 }
 
-PartsDone runApartByParts(
-    std::chrono::milliseconds time, const std::function<void(const SendPart&)>& work)
+bool runApartByParts(std::chrono::milliseconds time,
+    const std::function<void(const PartRoutine& send)>& work, const PartRoutine& take)
 {
-    PartsDone done;
+    const auto workByParts = [&](int pipe) {
+        const PartRoutine send = [pipe](const std::string& part) {
+            const std::size_t size = part.size();
+            if (!sendAll(pipe, reinterpret_cast<const char*>(&size), sizeof size)
+                || !sendAll(pipe, part.data(), size))
+                ::_exit(1);
+        };
+        try {
+            work(send);
+        } catch (...) { // what is missing tells enough
+        }
+    };
+    std::string received;
+    const auto takeWholeParts = [&](std::string_view bytes) {
+        received += bytes;
+        for (std::size_t size = 0; received.size() >= sizeof size;
+             received.erase(0, sizeof size + size)) {
+            received.copy(reinterpret_cast<char*>(&size), sizeof size);
+            if (size > received.size() - sizeof size)
+                return;
+            take(received.substr(sizeof size, size));
+        }
+    };
+    Worker::End end{};
     {
-        Worker worker{time, [&](int pipe) {
-                          const SendPart send = [pipe](const std::string& part) {
-                              if (!sendAll(pipe, part.data(), part.size()))
-                                  ::_exit(1);
-                          };
-                          try {
-                              work(send);
-                          } catch (...) { // what is missing tells enough
-                          }
-                      }};
-        catchError([&] { done.isStuck = !worker.receive(done.bytes); });
+        Worker worker{time, workByParts};
+        end = worker.receive(takeWholeParts);
     }
     takeBackHeap();
-    return done;
+    return end != Worker::End::stuck;
 }
 
 void grantTime(std::chrono::milliseconds time)

@@ -14,15 +14,12 @@ namespace pellumo::support {
 std::optional<std::string> runApart(
     std::chrono::milliseconds time, const std::function<std::string()>& work);
 
-// What `work` has sent of it until it ended, in whatever way, and whether it was stuck: then it may
-// go on another time. For what is of use also without the parts that take too much.
-struct PartsDone {
-    std::string bytes;
-    bool isStuck = false;
-};
-using SendPart = std::function<void(const std::string&)>;
-PartsDone runApartByParts(
-    std::chrono::milliseconds time, const std::function<void(const SendPart&)>& work);
+// Hands on each part that `work` sends, whole and as it comes, until that ends in whatever way. For
+// what is of use also without the parts that take too much. False when it was stuck: then it may go
+// on another time.
+using PartRoutine = std::function<void(const std::string&)>;
+bool runApartByParts(std::chrono::milliseconds time,
+    const std::function<void(const PartRoutine& send)>& work, const PartRoutine& take);
 
 // For `work`: what it has from now on.
 void grantTime(std::chrono::milliseconds time);

@@ -95,12 +95,16 @@ TEST_F(ServicesTest, WorkThatIsDoneApartEndsInTime)
         return large;
     };
     EXPECT_EQ(runApart(50ms, endless), std::nullopt);
-    const auto parts = pellumo::support::runApartByParts(50ms, [&](const auto& send) {
-        send(large);
-        send(endless());
-    });
-    EXPECT_EQ(parts.bytes, large);
-    EXPECT_FALSE(parts.isStuck);
+    std::vector<std::string> parts;
+    EXPECT_TRUE(pellumo::support::runApartByParts(
+        50ms,
+        [&](const auto& send) {
+            send(large);
+            send("");
+            send(endless());
+        },
+        [&](const std::string& part) { parts.push_back(part); }));
+    EXPECT_EQ(parts, (std::vector<std::string>{large, ""}));
 
     // A lock that another thread held when the process began is never free, but is for the next
     // one.

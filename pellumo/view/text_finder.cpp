@@ -482,21 +482,19 @@ std::vector<FoundText> findText(PDDoc document, const std::string& text)
         return found;
 
     const std::int32_t count = model::getPageCount(document);
-    std::vector<std::optional<PageText>> pages;
     std::vector<std::int32_t> own;
     for (std::int32_t index = 0; index < count; ++index)
-        if (!pages.emplace_back(askProviders(document, index, Asked::everything)))
-            own.push_back(index);
-    if (!own.empty()) {
-        std::vector<PageText> read
-            = graphics::readPages(model::getCosDoc(document), own, passwordsOn(document, own));
-        graphics::requireRead(read);
-        for (std::size_t i = 0; i < std::min(own.size(), read.size()); ++i)
-            pages[static_cast<std::size_t>(own[i])] = std::move(read[i]);
-    }
-    for (std::int32_t index = 0; index < count; ++index)
-        if (const auto& page = pages[static_cast<std::size_t>(index)])
+        if (const auto page = askProviders(document, index, Asked::everything))
             search(*page, wanted, document, index, found);
+        else
+            own.push_back(index);
+    if (!own.empty())
+        graphics::readPages(model::getCosDoc(document), own, passwordsOn(document, own),
+            [&](std::size_t i, const PageText& page) {
+                graphics::requireRead(page);
+                search(page, wanted, document, own[i], found);
+            });
+    std::ranges::stable_sort(found, {}, &FoundText::page);
     return found;
 }
 
@@ -539,11 +537,11 @@ std::vector<std::vector<std::string>> readTextsAt(
     std::vector<std::vector<std::string>> texts(places.size());
     if (pages.empty())
         return texts;
-    const std::vector<PageText> read = graphics::readPages(model::getCosDoc(document), pages, {});
-    for (std::size_t i = 0; i < pages.size(); ++i) {
-        const auto index = static_cast<std::size_t>(pages[i]);
-        texts[index] = textsAt(document, pages[i], read[i], places[index]);
-    }
+    graphics::readPages(
+        model::getCosDoc(document), pages, {}, [&](std::size_t i, const PageText& page) {
+            const auto index = static_cast<std::size_t>(pages[i]);
+            texts[index] = textsAt(document, pages[i], page, places[index]);
+        });
     return texts;
 }
 
@@ -566,41 +564,42 @@ std::vector<std::vector<ShownText>> readTextsBeside(
         }
         model::releasePage(page);
     }
-    std::vector<PageText> read;
-    std::vector<std::int32_t> own;
-    for (const std::int32_t index : pages) {
-        std::optional<PageText> live = askProviders(document, index, Asked::besideFields);
-        if (!live)
+    std::vector<std::vector<ShownText>> texts(places.size());
+    const auto take = [&](std::int32_t index, const PageText& read) {
+        const auto i = static_cast<std::size_t>(index);
+        const PDPage page = model::acquirePage(document, index);
+        const FixedRect crop = model::getCropBox(page);
+        texts[i]
+            = splitAtGaps(read, crop, model::getPageRotate(page), places[i], placesOfFields[i]);
+        if (read.isUnread || (read.isPicture && texts[i].empty()))
+            texts[i].push_back({{crop.left, crop.top, crop.right, crop.top - fixedOne},
+                read.isUnread ? unreadPage : "", 0, false, model::getPageCosObj(page)});
+        model::releasePage(page);
+    };
+    std::vector<std::int32_t> own, unread;
+    for (const std::int32_t index : pages)
+        if (const auto live = askProviders(document, index, Asked::besideFields))
+            take(index, *live);
+        else
             own.push_back(index);
-        read.push_back(std::move(live).value_or(PageText{}));
-    }
     const auto readAs = [&](graphics::Medium medium) {
-        std::vector<PageText> each
-            = graphics::readPages(model::getCosDoc(document), own, fields, medium);
-        for (std::size_t i = 0; i < std::min(own.size(), each.size()); ++i)
-            read[static_cast<std::size_t>(own[i])] = std::move(each[i]);
+        graphics::readPages(
+            model::getCosDoc(document), own, fields,
+            [&](std::size_t i, const PageText& page) {
+                take(own[i], page);
+                if (page.isUnread)
+                    unread.push_back(own[i]);
+            },
+            medium);
+        own = std::exchange(unread, {});
     };
     // Pages that are too large to be gone through for their order may still tell their texts.
     // Nobody waits twice for many of them.
     const std::chrono::milliseconds start = graphics::timeOfEndedProcesses();
-    const bool isRead
-        = own.empty() || catchError([&] { readAs(graphics::Medium::readerOfOrder); }) == 0;
-    if (isRead)
-        std::erase_if(own,
-            [&](std::int32_t index) { return !read[static_cast<std::size_t>(index)].isUnread; });
+    if (!own.empty())
+        catchError([&] { readAs(graphics::Medium::readerOfOrder); });
     if (!own.empty() && graphics::timeOfEndedProcesses() - start < graphics::timeForAPage * 3 / 2)
         readAs(graphics::Medium::reader);
-    std::vector<std::vector<ShownText>> texts;
-    for (std::size_t i = 0; i < read.size(); ++i) {
-        const PDPage page = model::acquirePage(document, pages[i]);
-        texts.push_back(splitAtGaps(read[i], model::getCropBox(page), model::getPageRotate(page),
-            places[i], placesOfFields[i]));
-        if (const FixedRect crop = model::getCropBox(page);
-            read[i].isUnread || (read[i].isPicture && texts.back().empty()))
-            texts.back().push_back({{crop.left, crop.top, crop.right, crop.top - fixedOne},
-                read[i].isUnread ? unreadPage : "", 0, false, model::getPageCosObj(page)});
-        model::releasePage(page);
-    }
     return texts;
 }
 
@@ -619,21 +618,20 @@ void addFinderEntries(TableBuilder<CoreToolTable>& table)
             std::vector<std::int32_t> wanted;
             for (const auto& [page, ofPage] : placesOnPage)
                 wanted.push_back(page);
-            const std::vector<PageText> read
-                = graphics::readPages(model::getCosDoc(document), wanted, {});
-            for (auto page = read.begin(); const auto& [index, ofPage] : placesOnPage) {
+            const auto take = [&](std::size_t next, const PageText& page) {
+                const std::vector<std::int32_t>& ofPage = placesOnPage[wanted[next]];
                 std::vector<std::vector<FixedRect>> each;
                 for (const std::int32_t i : ofPage)
                     each.push_back({places[i]});
-                const std::vector<std::string> found = textsAt(document, index, *page, each);
+                const std::vector<std::string> found = textsAt(document, wanted[next], page, each);
                 constexpr std::int32_t utf8 = 2;
                 for (std::size_t i = 0; i < ofPage.size(); ++i)
-                    texts[ofPage[i]] = page->isUnread
+                    texts[ofPage[i]] = page.isUnread
                         ? nullptr
                         : text::newTextFromStringN(
                             found[i].data(), static_cast<std::int32_t>(found[i].size()), utf8);
-                ++page;
-            }
+            };
+            graphics::readPages(model::getCosDoc(document), wanted, {}, take);
         });
     table.set(readDrawnText, [](CosObj form) {
         std::u16string whole;

@@ -57,7 +57,7 @@ done
 expect 0 '' "$sample" type password hunter2 find hunter2
 [ ! -s "$work/out" ] || fail 'a password is found'
 
-# More text than there is memory for: whoever reads the pages doesn't wait for somebody to take them.
+# The letters of a long text, with their places, would take all memory at once.
 python3 - "$work/long.pdf" <<'END'
 import sys
 
@@ -78,7 +78,6 @@ endstream endobj
         file.write(f"{page} 0 obj <</Type /Page /Parent 2 0 R /Contents 3 0 R>> endobj\n")
     file.write("trailer <</Root 1 0 R>>\n")
 END
-timeout 120 "$program" "$work/long.pdf" find harbour >"$work/out" 2>"$work/err"
-[ -s "$work/out" ] || grep -q 'Out of memory' "$work/err" || fail 'a long text has no end'
+expect 0 '^2500	' "$work/long.pdf" find harbour
 
 finish
