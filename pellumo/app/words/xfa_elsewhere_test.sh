@@ -187,7 +187,7 @@ form alike "<subform name='kin'><field name='name'/></subform><field name='name'
 expect 0 '' "$work/alike.pdf" type 'f[0].kin[0].name[0]' Zoë type 'f[0].name[0]' Tom type 'f[0].firm[0].pay[0]' 1250.5 save "$work/saved.pdf"
 edit "$work/saved.pdf" "$work/edited.pdf" 's,>Zo.*<,>Eve<,; s,/V (Tom),/V (Eve),'
 shows "$work/edited.pdf" '' 1,250.5 Zoë Eve
-edit "$work/saved.pdf" "$work/edited.pdf" 's,>Zo.*<,>Zo\&#195;\&#171;<,'
+edit "$work/saved.pdf" "$work/edited.pdf" 's,>Zo.*<,>Zo\&#xC3;\&#xAB;<,'
 shows "$work/edited.pdf" '' 1,250.5 Zoë Tom
 edit "$work/saved.pdf" "$work/edited.pdf" 's,/V (),/V (AG),; /^><firm$/{ N; s/\n.*//; }; /^\/><pay$/d; s,>1250.*,>AG</firm,; /^><\/firm$/d'
 shows "$work/edited.pdf" AG 1,250.5 Zoë Tom

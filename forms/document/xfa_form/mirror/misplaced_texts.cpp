@@ -1,7 +1,5 @@
 #include "forms/document/xfa_form/mirror/misplaced_texts.h"
 
-#include "forms/package/utf8_text.h"
-#include "forms/util/web/url_escape.h"
 #include "forms/xfa/data/model/data_model.h"
 #include "forms/xfa/data/nodes/data_group.h"
 #include "forms/xfa/data/nodes/data_value.h"
@@ -105,18 +103,4 @@ bool XFAMisplacedTexts::hasTextOfOther(XFANodeImpl& node)
 bool XFAMisplacedTexts::isFound(const std::string& field, const xqString& text) const
 {
     return !found_.empty() && found_.contains(Text(lastNameOf(field), text.view()));
-}
-
-xqString UndoMisreadLetters(const xqString& text)
-{
-    constexpr unsigned char lastLeadOfLatin1 = 0xC3;
-    const auto isBeyond = [](unsigned char byte) { return byte > lastLeadOfLatin1; };
-    std::string letters(text.view());
-    while (std::ranges::none_of(letters, isBeyond)) {
-        std::string before = UTF8ToLatin1(letters);
-        if (before == letters || !pkg::isUTF8(before))
-            break;
-        letters = std::move(before);
-    }
-    return xqString(letters);
 }

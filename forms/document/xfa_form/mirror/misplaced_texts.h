@@ -38,7 +38,3 @@ private:
     std::set<Text> typed_, found_;
     std::set<std::string, std::less<>> lost_; // expressions of groups and fields
 };
-
-// The text with the letters that it had before somebody read it as Latin-1, "Weiß" for "WeiÃ\x9F",
-// however often. The same text where nobody has.
-xqString UndoMisreadLetters(const xqString& text);

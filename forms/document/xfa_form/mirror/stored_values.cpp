@@ -313,13 +313,6 @@ bool mayBeFilled(XFANodeImpl& node)
         && (GetXFARawValueText(node).isEmpty() || GetXFAEffectiveAccess(node) == XFAAccess::open);
 }
 
-// The data have the letters of that text as a browser has misread them.
-bool isMisread(XFANodeImpl& node, const xqString& own)
-{
-    const xqString raw = GetXFARawValueText(node), letters = UndoMisreadLetters(raw);
-    return letters != raw && lettersOf(letters) == lettersOf(own);
-}
-
 // Nobody types there what the data say, or nobody is to read it.
 bool saysNothingOfData(CPDField& field)
 {
@@ -385,9 +378,7 @@ void addOwnValue(std::vector<XFAOwnValue>& found, CPDField& field, XFANodeImpl& 
     std::optional<xqString> own = ownTextOf(field);
     const bool hasTextOfOther = mayBeLost && misplaced.hasTextOfOther(node);
     const bool isLost = hasTextOfOther
-        || (mayBeLost
-            && ((misplaced.isInLostGroup(nameOf(field)) && IsXFAFieldUnfilled(node))
-                || (own && isMisread(node, *own))));
+        || (mayBeLost && misplaced.isInLostGroup(nameOf(field)) && IsXFAFieldUnfilled(node));
     if (isOfFormerData && !isLost && !others.haveSigned())
         return;
     // What nobody has filled in is saved as an empty text, and may have got data since.

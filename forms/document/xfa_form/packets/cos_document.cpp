@@ -3,6 +3,7 @@
 #include "forms/document/xfa_form/above/scripts.h"
 #include "forms/document/xfa_form/packets/stored_form.h"
 #include "forms/engine/xml/child_elements.h"
+#include "forms/fields/access/edit_rights.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/values/stream_data.h"
 #include "forms/util/pdf/pdf_objects.h"
@@ -10,6 +11,9 @@
 #include "forms/xfa/dom/names/namespaces.h"
 #include "forms/xfa/dom/storage/xml_storage.h"
 #include "forms/xfa/template/model/template_model.h"
+#include "pellumo/api/pd_model.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -52,6 +56,8 @@ bool piCosDocument::loadPackets()
     const xqDocument xdp = storedXDP ? std::exchange(storedXDP, nullptr) : ParseStoredXDP(cosDoc_);
     if (!xdp)
         return false;
+    const bool hasMendedData = std::ranges::any_of(GetChildElements(xdp->getDocumentElement()),
+        [](const xqElement& packet) { return packet->isDirtyBelow(); });
     resetModels();
     if (!XFAXMLStorage().loadDocument(
             *appModel_, *xdp, [&](const XFAPacket& packet) { takePacket(*packet); }, true)) {
@@ -60,6 +66,10 @@ bool piCosDocument::loadPackets()
     }
     appModel_->clearErrorList();
     storedPackets_ = WriteXDPPieces(*appModel_);
+    if (hasMendedData && !HasSignedField(PDModel.docFromCosDoc(cosDoc_)))
+        for (StoredPacket& packet : storedPackets_)
+            if (packet.name == "datasets") // to be written as they are now
+                packet.xml.clear();
     return true;
 }
 

@@ -110,6 +110,26 @@ TEST_F(StoredPackets, AreReadHoweverTheyAreCut)
     EXPECT_TRUE(alerts.empty());
 }
 
+// As browsers leave them: bytes of UTF-8 as letters.
+TEST_F(StoredPackets, HaveDataWithoutMisreadLetters)
+{
+    const auto read = [&](const std::string& value) {
+        piCosDocument form{store({opening + formTemplate
+            + datasets("<xfa:data><form1><a>" + value + "</a></form1></xfa:data>") + closing})};
+        form.loadPackets();
+        return std::string(valueIn(form).view());
+    };
+    for (auto [stored, text] : std::initializer_list<std::pair<const char*, const char*>>{
+             {"K&#xC3;&#xB6;ln", "Köln"}, {"&#xC5;&#xBB;ak &#xE2;&#x82;&#xAC; 5", "Żak € 5"},
+             {"K&#xC3;&#x83;&#xC2;&#xB6;ln", "Köln"}, // twice
+             {"K\xC3\x83\xC2\xB6ln", "Köln"}, // written anew since
+             {"K&#xF6;ln", "Köln"}, // typed there
+             {"Wei&#xDF;&#xAE;", "Weiß®"}, {"&#xC3;&#xB6; &#xF6;", "Ã¶ ö"},
+             {"K&#195;&#182;ln", "KÃ¶ln"}, // pasted here
+         })
+        EXPECT_EQ(read(stored), text) << stored;
+}
+
 TEST_F(StoredPackets, OfAFormThatCantBeUsedSaySo)
 {
     showForm({});

@@ -1,5 +1,6 @@
 #include "forms/document/xfa_form/packets/stored_form.h"
 
+#include "forms/document/xfa_form/packets/misread_letters.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/engine/base/io/memory_stream.h"
 #include "forms/engine/base/messages.h"
@@ -71,7 +72,9 @@ void checkPackets(StoredForm& form, bool showsAlert)
 xqDocument parse(std::string_view xdp)
 {
     xqFixedMemoryStreamFile stream(xdp);
-    return LoadXML(stream, {.refusesReferences = true});
+    xqDocument form = LoadXML(stream, {.refusesReferences = true});
+    MendMisreadLetters(*form, xdp);
+    return form;
 }
 
 // Whether the file names a form, and has none or something else in its place.
