@@ -4,7 +4,6 @@
 #include <cstddef>
 #include <functional>
 #include <limits>
-#include <set>
 #include <string>
 #include <utility>
 
@@ -160,30 +159,16 @@ private:
             most = std::max(most, stops);
         }
         bottom_ = findBottom(-std::numeric_limits<double>::max());
-        return most > 1 && areAlike();
+        return most > 1 && areWhole();
     }
 
-    // Whether most of what one is asked is there again for each of the others.
-    bool areAlike() const
+    // Whether no heading goes on right below, as the first line of a caption does
+    bool areWhole() const
     {
-        std::vector<std::set<std::string>> captions;
-        for (const Column& column : columns_) {
-            std::set<std::string>& own = captions.emplace_back();
-            for (const Entry& entry : column.entries)
-                for (const Item* item : entry)
-                    if (!item->stop)
-                        own.insert(item->words);
-        }
-        return std::all_of(
-            captions.begin() + 1, captions.end(), [&](const std::set<std::string>& own) {
-                const auto shared = std::ranges::count_if(
-                    own, [&](const std::string& words) { return captions[0].contains(words); });
-                return 2 * shared >= std::ssize(std::min(own, captions[0],
-                           [](const auto& one, const auto& other) {
-                               return one.size() < other.size();
-                           }))
-                    && shared > 0;
-            });
+        return std::ranges::all_of(columns_, [&](const Column& column) {
+            const Item& next = *column.entries.front().front();
+            return next.stop || firstTop_ - topOf(next) > 0.8 * height_;
+        });
     }
 
     // Of what is above a line
@@ -364,35 +349,41 @@ private:
     }
 
     // Whether its fields are in line with those above them, on one side or both, or one is right
-    // behind its caption.
+    // behind its caption, as all of them are then where both sides count.
     bool isAsAbove(const Column& column, std::size_t i, bool areBoth) const
     {
         std::vector<FixedRect> above;
+        bool areBehindCaptions = true;
         for (std::size_t k = 0; k < i; ++k)
             for (const Item* item : column.entries[k])
-                if (item->isField())
+                if (item->isField()) {
                     above.push_back(item->place);
+                    areBehindCaptions &= isRightBehindCaption(column.entries[k]);
+                }
         const Entry& entry = column.entries[i];
         if (above.empty() || std::ranges::none_of(entry, &Item::isField))
             return true;
-        Fixed left = 0, right = 0; // of all its fields
-        for (const Item* item : entry)
-            if (item->isField()) {
-                left = left == 0 ? item->place.left : left;
-                right = item->place.right;
-            }
-        const auto isAt = [&](Fixed one, Fixed other) { return isNear(one, other, height_ / 4); };
-        const bool isLeft = std::ranges::any_of(
-            above, [&](const FixedRect& place) { return isAt(place.left, left); });
-        const bool isRight = std::ranges::any_of(
-            above, [&](const FixedRect& place) { return isAt(place.right, right); });
-        if (areBoth)
-            return isLeft && isRight;
-        return isLeft || isRight
-            || (!entry[0]->stop && isNear(entry[0]->place.right, left, height_));
+        const auto isInLine = [&](Fixed FixedRect::*side, const FixedRect& own) {
+            return std::ranges::any_of(above, [&](const FixedRect& place) {
+                return isNear(place.*side, own.*side, height_ / 4);
+            });
+        };
+        const auto first = std::ranges::find_if(entry, &Item::isField);
+        const auto last = std::find_if(entry.rbegin(), entry.rend(), std::mem_fn(&Item::isField));
+        const bool isLeft = isInLine(&FixedRect::left, (*first)->place),
+                   isRight = isInLine(&FixedRect::right, (*last)->place);
+        return (areBoth ? isLeft && isRight : isLeft || isRight)
+            || ((!areBoth || areBehindCaptions) && isRightBehindCaption(entry));
     }
 
-    // Wider than those above it
+    bool isRightBehindCaption(const Entry& entry) const
+    {
+        const auto field = std::ranges::find_if(entry, &Item::isField);
+        return field != entry.end() && !entry[0]->stop
+            && isNear(entry[0]->place.right, (*field)->place.left, height_);
+    }
+
+    // Wider by a line than those above it
     bool isBehindGap(const Entry& entry, double widest) const
     {
         std::vector<const Entry*> above; // from the top
@@ -406,7 +397,7 @@ private:
             widest = std::max(widest, bottom - topOf(*one));
             bottom = std::min(bottom, bottomOf(*one));
         }
-        return !above.empty() && bottom - topOf(entry) > widest + height_ / 4;
+        return !above.empty() && bottom - topOf(entry) > widest + 1.2 * height_;
     }
 
     std::vector<Item> items_; // from the top

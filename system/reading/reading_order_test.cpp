@@ -1149,6 +1149,27 @@ TEST(ReadingOrder, TellsHeadedBlocksWholeHoweverAHandHasDrawnThem)
     }
 }
 
+// Row by row, and close beside each other
+TEST(ReadingOrder, TellsHeadedBlocksWholeWhateverEachAsksFor)
+{
+    const auto read = [](const std::vector<std::vector<const char*>>& blocks) {
+        DrawnPage page;
+        for (std::size_t line = 0; line < 5; ++line)
+            for (std::size_t i = 0; i < blocks.size(); ++i)
+                if (line < blocks[i].size()) {
+                    const double x = 60.0 * static_cast<double>(i), y = 8.0 * double(line);
+                    page.text(x, y, blocks[i][line]);
+                    if (line > 0)
+                        page.field(x + 22, y, 33, 5);
+                }
+        return tell(page.texts, page.stops, page.names);
+    };
+    EXPECT_EQ(read({{"Buyer", "Name", "Bank", "IBAN", "Phone"}, {"Seller", "Town", "Job"}}),
+        "Buyer Name [1] Bank [3] IBAN [5] Phone [6] Seller Town [2] Job [4] ");
+    EXPECT_EQ(read({{"Buyer", "Name", "Bank"}, {"Seller", "Town", "Job"}, {"Witness", "Street"}}),
+        "Buyer Name [1] Bank [4] Seller Town [2] Job [5] Witness Street [3] ");
+}
+
 // Blocks beside each other are looked for between lines that cross the strip.
 TEST(ReadingOrder, TellsALineThatBeginsWithAFieldBehindTheOneAboveIt)
 {
