@@ -153,7 +153,10 @@ private:
                     (column == all.end() ? all.emplace_back() : *column)
                         .rows.push_back(std::move(answers));
                 }
-            std::erase_if(all, [](const AnswerColumn& column) { return column.rows.size() < 2; });
+            std::erase_if(all, [&](const AnswerColumn& column) {
+                return column.rows.size() < 2
+                    && !(kind == 1 && isBeforeQuestion(column.rows[0].place));
+            });
             for (AnswerColumn& column : all) {
                 column.left = column.rows.front().place.left;
                 for (const Answers& answers : column.rows) {
@@ -168,6 +171,23 @@ private:
         std::ranges::stable_sort(columns_, {}, &AnswerColumn::left);
     }
 
+    // As in "[ ] yes [ ] no  Do you smoke?", with nothing else in the line
+    bool isBeforeQuestion(const FixedRect& answers) const
+    {
+        const PageLine* last = nullptr;
+        for (const PageLine& line : lines_)
+            if (isBeside(line.place, answers)) {
+                if (line.place.left < answers.left)
+                    return false;
+                last = !last || last->place.left < line.place.left ? &line : last;
+            }
+        return last && last->last == '?' && last->place.left > answers.right
+            && std::ranges::none_of(stops_, [&](const TabStop& stop) {
+                   return isBeside(last->place, stop.place)
+                       && (stop.place.left < answers.left || stop.place.left > last->place.left);
+               });
+    }
+
     static bool isBesideColumn(const AnswerColumn& one, const AnswerColumn& other)
     {
         return one.rows.front().place.top > other.rows.back().place.bottom
@@ -176,7 +196,7 @@ private:
 
     // The lines between two columns, or a column and the margin, without the captions of fields and
     // the words of boxes in other rows.
-    Question findLines(const AnswerColumn& column, double left, double right) const
+    Question findLines(const AnswerColumn& column, double left, double right, bool areBehind) const
     {
         Question found;
         const double top = column.rows.front().place.top, bottom = column.rows.back().place.bottom;
@@ -189,9 +209,11 @@ private:
                 const double gap = double(place.left) - stop.place.right;
                 const auto isOfRow
                     = [&](const Answers& answers) { return isBeside(answers.place, stop.place); };
-                return stop.kind == TabStop::Kind::field
-                    || (gap > -height / 2 && gap < farthestWord * height
-                        && std::ranges::none_of(column.rows, isOfRow));
+                if (stop.kind == TabStop::Kind::field)
+                    return !areBehind || gap > -height / 2
+                        || std::ranges::none_of(column.rows, isOfRow);
+                return (gap > -height / 2 && gap < farthestWord * height
+                    && std::ranges::none_of(column.rows, isOfRow));
             };
             if (place.left > left - height / 2 && place.right < right + height / 2
                 && place.bottom < top + mostLines * height
@@ -303,7 +325,8 @@ private:
                     const double right = !areBehind ? columns_[i].left
                         : i + 1 < endColumn         ? columns_[i + 1].left
                                                     : never;
-                    all.push_back(divide(columns_[i], findLines(columns_[i], left, right), beside));
+                    all.push_back(divide(
+                        columns_[i], findLines(columns_[i], left, right, areBehind), beside));
                     miss += all.back().miss;
                 }
                 if (miss < least - 0.01) {

@@ -917,8 +917,8 @@ TEST(ReadingOrder, TellsWhatARowIsForBeforeItsFieldsOrRightBehindItsBoxes)
     }
     papers.field(60, 37, 80);
     expect(papers,
-        "enclosed follows [1] [2] Passport [3] [4] Certificate [5] [6] Proof of income "
-        "[7] [8] Other: [9] ");
+        "enclosed follows Passport [1] [2] Certificate [3] [4] Proof of income [5] [6] "
+        "Other: [7] [8] [9] ");
 
     DrawnPage accident; // of two drivers
     for (const auto& [y, caption, event] :
@@ -1576,6 +1576,8 @@ TEST(ReadingOrder, TellsEachQuestionWholeBeforeTheAnswersThatAllHave)
                  "(5) yes (6) no    Do you drink?      (7) yes (8) no    Have you a dog?"},
                 "Do you smoke? (1) yes (2) no Are you ill? (3) yes (4) no Do you drink? (5) yes "
                 "(6) no Have you a dog? (7) yes (8) no "},
+            {{"Name  [1      ]", "(2) yes (3) no    Do you smoke?", "Town  [4      ]"},
+                "Name [1      ] Do you smoke? (2) yes (3) no Town [4      ] "},
             // The answers may stand above their boxes.
             {{"Yes No                 Yes No", "(1) (2)  Hay fever     (3) (4)  Asthma",
                  "(5) (6)  Heart disease (7) (8)  Diabetes"},

@@ -35,7 +35,6 @@ public:
         raiseCaptions();
         alignWords();
         alignLabels();
-        moveQuestionsBefore();
         raiseHeads();
         for (TabStop& stop : stops_) {
             if (stop.kind == TabStop::Kind::box)
@@ -459,6 +458,16 @@ private:
         return next && (isFirst || (next->stop && next->stop->kind == TabStop::Kind::field));
     }
 
+    // As answers do, and no captions
+    static bool beginsWithBox(const PageLine& head, const Row& row)
+    {
+        const Item* first = nullptr;
+        for (const Item& item : row.items)
+            if (item.text != &head && (!first || item.place.left < first->place.left))
+                first = &item;
+        return first && first->stop && first->stop->kind == TabStop::Kind::box;
+    }
+
     // What a text stands before, as a label does, without another text between them; null for none.
     const TabStop* findStopBehind(const FixedRect& text) const
     {
@@ -513,74 +522,6 @@ private:
         return (top + bottom) / 2;
     }
 
-    // What stands behind some answers, and before no other box.
-    struct Question {
-        PageLine* text = nullptr; // or none
-        FixedRect place, firstAnswer;
-        std::string answers;
-    };
-
-    Question findQuestionBehindAnswers(Row row)
-    {
-        std::ranges::sort(row.items, {}, [](const Item& item) { return item.place.left; });
-        const auto isBox
-            = [](const Item& item) { return item.stop && item.stop->kind == TabStop::Kind::box; };
-        Question found{nullptr, {}, row.items.front().place, {}};
-        const std::size_t first = isBox(row.items.front()) ? 0 : 1; // each box is before its word
-        std::size_t next = 0;
-        for (; next + 1 < row.items.size() && isBox(row.items[next + first]); next += 2) {
-            const Item &left = row.items[next], &right = row.items[next + 1],
-                       &word = first == 0 ? right : left;
-            if (!word.text || double(right.place.left) - left.place.right > heightOf(word.place))
-                return {};
-            found.answers += texts_.words[word.text->texts[0]] + '\n';
-        }
-        if (next < 4 || next == row.items.size() || !row.items[next].text
-            || std::any_of(
-                row.items.begin() + static_cast<std::ptrdiff_t>(next), row.items.end(), isBox))
-            return {};
-        const auto text = std::ranges::find_if(
-            lines_, [&](const PageLine& line) { return &line == row.items[next].text; });
-        if (!text->beginsInSentence && !texts_.words[text->texts[0]].starts_with('('))
-            found.text = &*text;
-        found.place = text->place;
-        return found;
-    }
-
-    // Where each row begins with the same answers, as "yes" and "no", what they answer is behind.
-    void moveQuestionsBefore()
-    {
-        std::vector<Question> questions;
-        for (const Row& row : findRowsWithTexts())
-            questions.push_back(findQuestionBehindAnswers(row));
-        const auto areAlike = [&](const Question& one, const Question& other) {
-            return one.text && other.text && one.answers == other.answers
-                && isNear(one.place.left, other.place.left, heightOf(one.place) / 2)
-                && texts_.words[one.text->texts[0]] != texts_.words[other.text->texts[0]];
-        };
-        for (std::size_t i = 0; i < questions.size(); ++i) {
-            const Question& question = questions[i];
-            if (!(i > 0 && areAlike(questions[i - 1], question))
-                && !(i + 1 < questions.size() && areAlike(question, questions[i + 1])))
-                continue;
-            const Fixed aside = question.firstAnswer.left - question.place.right
-                - static_cast<Fixed>(heightOf(question.place) / 4);
-            const PageLine* last = question.text;
-            move(*question.text, aside, 0);
-            const auto isNextLine = [&](const PageLine& line) {
-                return isNear(line.place.left, question.place.left, heightOf(line.place) / 4)
-                    && isNear(line.place.top, last->place.bottom, heightOf(line.place) / 2)
-                    && std::ranges::none_of(stops_,
-                        [&](const TabStop& stop) { return isBeside(line.place, stop.place); });
-            };
-            for (auto next = lines_.begin();
-                 (next = std::ranges::find_if(lines_, isNextLine)) != lines_.end();) {
-                move(*next, aside, 0);
-                last = &*next;
-            }
-        }
-    }
-
     // What several rows are for, or ask, may stand beside their middle. It is heard before them.
     void raiseHeads()
     {
@@ -595,13 +536,16 @@ private:
             if (column == columns.end())
                 column = columns.insert(column, {head.left, 0});
             std::size_t& taken = column->second;
-            const auto isOfHead = [&](const Row& row) { return isRowOf(line, row); };
             const auto isNextText = [&](const PageLine& other) {
                 return isRightAbove(other, line) || isRightAbove(line, other);
             };
             std::size_t own = taken; // the first row that isn't above it
             while (own < rows.size() && rows[own].middle > middle + height / 2)
                 ++own;
+            const bool hasBoxes = own < rows.size() && beginsWithBox(line, rows[own]);
+            const auto isOfHead = [&](const Row& row) {
+                return isRowOf(line, row) && beginsWithBox(line, row) == hasBoxes;
+            };
             std::size_t first = own;
             while (first > taken && isOfHead(rows[first - 1])
                 && rows[first - 1].middle - (first < own ? rows[first].middle : middle)
