@@ -100,7 +100,10 @@ private:
                 && ((text.left < frame.left && text.right > frame.left)
                     || (text.left < frame.right && text.right > frame.right));
         };
-        return hasAnswerWithField(frame) && std::ranges::none_of(texts_.places, isOverEdge)
+        const auto isInside = [&](const FixedRect& place) { return isIn(place, frame); };
+        return std::ranges::any_of(stops_, isInside, &TabStop::place)
+            && std::ranges::any_of(texts_.places, isInside)
+            && std::ranges::none_of(texts_.places, isOverEdge)
             && std::ranges::none_of(texts_.frames, isCellWithin);
     }
 

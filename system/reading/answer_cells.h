@@ -7,8 +7,8 @@
 
 namespace os {
 
-// Answers of several lines, some of which have a field in their words, as "other: [   ]" below
-// "music". They may stand in a cell with a border, or below each other, each behind its box.
+// Cells with a border that have texts and fields, and answers of several lines, some of which have
+// a field in their words, as "other: [   ]" below "music", each behind its box.
 std::vector<FixedRect> findAnswerCells(const PageTexts& texts, const std::vector<TabStop>& stops);
 
 }

@@ -110,7 +110,8 @@ private:
     using CellTexts = std::vector<std::vector<std::size_t>>; // of a column, in each row
 
     // Behind the rows of a table whose first ones have other fields each, but none has all, as an
-    // order of shirts that don't come in each size; `first` where there is no such table.
+    // order of shirts that don't come in each size; `first` where there is no such table. Each row
+    // has a name.
     std::size_t findEndOfGrid(const std::vector<StopRow>& rows, std::size_t first) const
     {
         std::vector<Column> columns;
@@ -118,7 +119,7 @@ private:
         std::size_t end = first;
         for (; end < rows.size(); ++end) {
             std::vector<Column> joined = columns;
-            if (!joinColumns(joined, rows[end], true)
+            if (!joinColumns(joined, rows[end], true) || !hasName(rows[end])
                 || (end > first
                     && (isApart(rows, first, end) || hasTextInColumn(columns, rows[end])
                         || hasHeadsBetween(rows[end - 1], rows[end])))
@@ -139,7 +140,7 @@ private:
     }
 
     // Whether a row has its stops in these columns, or in all of them and more, as where another
-    // row has a hole. Those of a grid are alike, and then each row may have a hole.
+    // row has a hole. In a grid, each row may have one.
     bool joinColumns(std::vector<Column>& columns, const StopRow& row, bool isGrid = false) const
     {
         std::vector<Column> more;
@@ -158,17 +159,8 @@ private:
                 return false;
             more.push_back({double(place.left), double(place.right), stops_[i].kind});
         }
-        if (isGrid) {
-            const Column& first = columns.empty() ? more.front() : columns.front();
-            const auto isOther = [&](const Column& column) {
-                const double wider = (column.right - column.left) - (first.right - first.left);
-                return column.stops != first.stops || std::abs(wider) > 2 * aside;
-            };
-            if (!hasName(row) && std::ranges::any_of(more, isOther))
-                return false;
-        } else if (!more.empty() && row.size() != columns.size() + more.size()) {
+        if (!isGrid && !more.empty() && row.size() != columns.size() + more.size())
             return false;
-        }
         columns.insert(columns.end(), more.begin(), more.end());
         return true;
     }
@@ -283,7 +275,7 @@ private:
                 if (isBeside(text, stop))
                     bottom_ = std::min(bottom_, middleOf(text) - 1);
         }
-        if (!findColumns(isGrid))
+        if (!findColumns(isGrid) || haveBoxesOwnWords())
             return std::nullopt;
         // One field behind each text is found without its table.
         const bool hasOneField = countStops() == 1;
@@ -491,6 +483,19 @@ private:
             cells.push_back({column->told, {{}, i}});
         }
         return true;
+    }
+
+    // Whether boxes behind others have different words right behind them, as the answers to one of
+    // several questions beside each other.
+    bool haveBoxesOwnWords() const
+    {
+        for (std::size_t i = 1; i + 1 < columns_.size(); ++i)
+            if (const Column& box = columns_[i], &words = columns_[i + 1];
+                box.stops == TabStop::Kind::box && !words.stops
+                && words.left < box.right + heightOf(texts_.places[words.texts.front()])
+                && countDifferent(words.texts) > 1)
+                return true;
+        return false;
     }
 
     // As "yes" and "no" of a question below the table, right behind each.

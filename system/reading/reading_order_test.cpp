@@ -1315,6 +1315,17 @@ TEST(ReadingOrder, TellsTheLabelOfALargeFieldBehindTheRowAboveIt)
         "Name [1] Address [2] ");
 }
 
+TEST(ReadingOrder, TakesNothingForATableThatOnlyHasATextBesideIt)
+{
+    EXPECT_EQ(read({"Meals              Course            We answer soon.",
+                  "(1) by post        (2) judo", "(3) at home        (4) jazz"}),
+        "Meals (1) by post (3) at home Course (2) judo (4) jazz We answer soon. ");
+    EXPECT_EQ(read({"We answer soon.    Until 1 May       Job",
+                  "                                     [1          ]",
+                  "Signature  [2                 ]"}),
+        "We answer soon. Until 1 May Job [1          ] Signature [2                 ] ");
+}
+
 TEST(ReadingOrder, TellsACellOfSeveralLinesWhole)
 {
     using Kind = TabStop::Kind;
@@ -1383,6 +1394,22 @@ TEST(ReadingOrder, TellsACellOfSeveralLinesWhole)
                 {4, Kind::field, at(100, 679, 220, 666)}, {5, Kind::field, at(290, 679, 530, 666)}},
             {"[1]", "[2]", "[3]", "[4]", "[5]", "[6]"}),
         "Buyer Name [1] Town [2] Seller Name [3] Town [4] Place [5] Signature [6] ");
+
+    DrawnPage cells;
+    for (const auto& [y, caption] : {std::pair{0, "Email"}, {7, "Street"}}) {
+        cells.text(0, y, caption);
+        cells.field(20, y, 35, 5);
+    }
+    cells.text(60, 0, "Insured?");
+    for (const auto& [x, answer] : {std::pair{60, "yes"}, {80, "no"}}) {
+        cells.box(x, 5);
+        cells.text(x + 5, 5, answer);
+    }
+    cells.text(120, 0, "We answer soon.");
+    for (const int left : {-30, 1670, 3370})
+        cells.texts.frames.push_back(at(left, 0, left + 1700, -400));
+    EXPECT_EQ(tell(cells.texts, cells.stops, cells.names),
+        "Email [1] Street [2] Insured? [3] yes [4] no We answer soon. ");
 
     // An answer may have its field far behind it, and then there is no cell.
     EXPECT_EQ(read({"(1) public, with [2   ]              number [3      ]",
