@@ -44,7 +44,7 @@ public:
         while (!boxes.empty())
             if (const std::vector<FixedRect> lines = takeLines(boxes); lines.size() > 1) {
                 const FixedRect cell = around(lines);
-                if (hasAnswerWithField(cell) && !areSame(lines)
+                if (hasAnswerWithField(cell) && !areSame(lines) && !areRowsOfTable(lines)
                     && std::ranges::none_of(
                         lines, [&](const FixedRect& line) { return hasFieldFurtherOn(line); }))
                     cells.push_back(cell);
@@ -146,6 +146,20 @@ private:
         const std::string first = wordsOf(lines.front());
         return std::ranges::all_of(
             lines, [&](const FixedRect& line) { return wordsOf(line) == first; });
+    }
+
+    // Whether each but the last has its fields behind it, as in an order that ends with "deliver it
+    // on [   ]".
+    bool areRowsOfTable(const std::vector<FixedRect>& lines) const
+    {
+        return std::ranges::all_of(lines, [&](const FixedRect& line) {
+            bool isWithin = false, isBehind = false;
+            for (const TabStop& stop : stops_)
+                if (stop.kind == TabStop::Kind::field && isBeside(stop.place, line))
+                    (stop.place.left < line.right ? isWithin : isBehind) = true;
+            const bool isLast = &line == &lines.back();
+            return isWithin == isLast && isBehind != isLast;
+        });
     }
 
     // As "self-employed since" behind a tab. Below a caption or another field, it is a line of

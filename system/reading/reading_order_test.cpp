@@ -1326,6 +1326,17 @@ TEST(ReadingOrder, TakesNothingForATableThatOnlyHasATextBesideIt)
         "We answer soon. Until 1 May Job [1          ] Signature [2                 ] ");
 }
 
+TEST(ReadingOrder, TellsBoxesRightBelowAnOrderBehindIt)
+{
+    EXPECT_EQ(read({"Order", "", "                     Price     Number",
+                  "Bread                1.50      [1    ]",
+                  "Cheese               2.00      [2    ]", "(3) cash", "(4) card"}),
+        "Order Price Number Bread 1.50 [1    ] Cheese 2.00 [2    ] (3) cash (4) card ");
+    EXPECT_EQ(read({"Order            Size      Number", "(1) Tent         [2    ]  [3    ]",
+                  "(4) Cap          [5    ]  [6    ]", "(7) Send it on [8 ]"}),
+        "Order Size Number (1) Tent [2    ] [3    ] (4) Cap [5    ] [6    ] (7) Send it on [8 ] ");
+}
+
 TEST(ReadingOrder, TellsACellOfSeveralLinesWhole)
 {
     using Kind = TabStop::Kind;

@@ -136,6 +136,15 @@ OrderJudge::Names OrderJudge::findNames(std::size_t stop) const
             names.below = i;
         }
     }
+    if (names.left && isAmount(words_[*names.left])) { // the price of what stands before it
+        std::optional<std::size_t> next;
+        for (std::size_t i = 0; i < places_.size(); ++i)
+            if (places_[i].left < places_[*names.left].left && isInLine(i, stop)
+                && (!next || places_[i].left > places_[*next].left))
+                next = i;
+        if (next && *next < firstStop_)
+            names.left = next;
+    }
     if (!before) // it may be a little lower than its caption
         for (std::size_t i = 0; i < firstStop_; ++i)
             if (isName_[i] && places_[i].right < place.left + height_ / 2
