@@ -671,4 +671,19 @@ make several "<field name='list' w='90pt' h='50pt'><ui><choiceList open='multiSe
 <field name='more' w='90pt' h='20pt' presence='hidden'/>" --needs-rendering
 expect 0 '	A, C$' "$work/several.pdf" choose 'form[0].list[0]' A add 'form[0].list[0]' C press 'form[0].go[0]' fields
 
+# A bad download has cut off some of the fields and of what is drawn. The data have all rows, and the pages are drawn anew.
+make order "<draw w='90pt' h='20pt'><value><text>Order</text></value></draw><subform name='row' layout='lr-tb' w='180pt'><occur min='4' max='9'/>
+$(for name in a b c; do echo "<field name='$name' w='50pt' h='20pt'><value><text>$name</text></value></field>"; done)</subform>" --needs-rendering
+expect 0 '' "$work/order.pdf" save "$work/saved.pdf" fields
+cp "$work/out" "$work/fields"
+qpdf --qdf --object-streams=disable "$work/saved.pdf" "$work/plain.pdf"
+for percent in 28 30 60 95; do
+    head -c $(($(stat -c %s "$work/plain.pdf") * percent / 100)) "$work/plain.pdf" >"$work/cut.pdf"
+    expect 0 '' "$work/cut.pdf" print "$work/paper.pdf" save "$work/again.pdf" fields
+    cmp -s "$work/out" "$work/fields" && [ "$(wc -l <"$work/err")" = 1 ] || fail "cut off at $percent %, it has other fields, or more is said"
+    [ "$(pdftotext "$work/paper.pdf" - | grep -c Order)" = 1 ] || fail "cut off at $percent %, the paper says $(pdftotext "$work/paper.pdf" -)"
+    expect 0 '' "$work/again.pdf" fields
+    cmp -s "$work/out" "$work/fields" || fail "cut off at $percent %, a copy has other fields"
+done
+
 finish

@@ -69,6 +69,7 @@
 #include "forms/xfa/template/queries/known_name.h"
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/dig_sig_priv.h"
+#include "pellumo/api/file_holes.h"
 #include "pellumo/api/numeric_text.h"
 #include "pellumo/api/pd_model.h"
 #include "system/work_limit.h"
@@ -872,14 +873,15 @@ void XFAFormLoading::keepCorrections(XFAFormModelImpl& model, const XFATypedElse
     }
 }
 
-// Another program may have drawn anything on the pages, or nothing. Some say so in the form; and
-// whoever checks a signature of the data takes what the pages show for signed. Only the form knows
-// what each widget shows: the part of a long text, the symbol of a value. What a signature of the
-// whole document covers stays.
+// Another program may have drawn anything on the pages, or nothing, and a bad download have cut off
+// what was drawn. Some say so in the form; and whoever checks a signature of the data takes what
+// the pages show for signed. Only the form knows what each widget shows: the part of a long text,
+// the symbol of a value. What a signature of the whole document covers stays.
 void XFAFormLoading::drawWhatOthersLeft()
 {
     const PDDoc document = form_.getDocument();
-    const bool needsAppearances = FormNeedsAppearances(PDModel.getCosDoc(document));
+    const bool needsAppearances = FormNeedsAppearances(PDModel.getCosDoc(document))
+        || PDModel.getDocFlags(document) & docHasHoles;
     if (HasSignedField(document) || (!needsAppearances && !hasSignedData(*form_.getAppModel())))
         return;
     const DocFlagsGuard openingIsNoChange{document};

@@ -131,6 +131,7 @@ bool XFAFormLoading::load()
         const std::clock_t start = std::clock();
         std::int32_t refusal = 0;
         bool hasFailed = true;
+        tellOfDamagedFields();
         try {
             const std::int32_t error = tryHost([&] {
                 if (openForm())
@@ -204,6 +205,17 @@ bool XFAFormLoading::load()
     if ((hasSynced || loads) && form_.getDocument())
         form_.applyDataChanges(false);
     return true;
+}
+
+// They are no reason to leave the form, whose data may be whole. Those on its own pages are written
+// anew.
+void XFAFormLoading::tellOfDamagedFields()
+{
+    const PDDoc document = form_.getDocument();
+    CPDFieldTree* const fields = GetAllFields(document, true);
+    const std::int32_t damage = fields ? tryHost([&] { fields->load(); }) : 0;
+    if (damage && isWatched && !HasOwnXFAPages(document))
+        ShowHostErrorAlert(damage);
 }
 
 // The document's pages, fields and stored packets stay as they are.

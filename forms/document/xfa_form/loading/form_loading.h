@@ -96,6 +96,7 @@ public:
     bool moveToNextRecord(); // false on the last one
 
 private:
+    void tellOfDamagedFields();
     bool openForm();
     void listenToPackets();
     void prepareMerge(XFAFormModelImpl& model);

@@ -44,6 +44,7 @@
 #include "forms/xfa/template/queries/rich_values.h"
 #include "pellumo/api/amount_marks.h"
 #include "pellumo/api/ascii.h"
+#include "pellumo/api/file_holes.h"
 #include "pellumo/api/numeric_text.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/same_entry.h"
@@ -385,7 +386,8 @@ void addOwnValue(std::vector<XFAOwnValue>& found, CPDField& field, XFANodeImpl& 
     if (own && own->isEmpty() && !corrects && !isLost && !HasSavedXFAValue(field)
         && (isBound ? isAsSaved == false : isAsSaved != true) && !others.haveEmptied(field))
         own.reset();
-    if (!own
+    const bool isCutOff = PDModel.getDocFlags(field.getDocument()) & docHasHoles;
+    if (!own && !isCutOff
         && (hasTextOfOther
             || (isAsSaved == true ? isBound || !IsXFAFieldUnfilled(node)
                                   : hasSavedData(node, field))))

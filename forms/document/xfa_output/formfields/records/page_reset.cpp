@@ -15,6 +15,7 @@
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "pellumo/api/cos.h"
+#include "pellumo/api/lost_entries.h"
 #include "pellumo/api/page_pde_content.h"
 #include "pellumo/api/pd_model.h"
 
@@ -150,7 +151,9 @@ bool IsFieldOfOthers(CPDField& field, XFAAppModelImpl* appModel)
         return false;
     const xqString name = XQStringFromFormString(field.getFullName());
     const xqString own = root->getSOMExpression(form);
+    // Of a damaged file, those stand alone that have lost their row.
     return !name.isEmpty() && name.view() != own.view()
+        && !isDictEntryLost(field.getDict(), "Parent"_atom)
         && !name.view().starts_with(std::string(own.view()) + '.') && !field.getXFANode(true);
 }
 
