@@ -85,22 +85,20 @@ edit "$work/saved.pdf" "$work/edited.pdf" '0,/\/V (one)/s,/V (one),/V (),'
 expect 0 '^f\[0\].a\[0\]	text	one$' "$work/edited.pdf" fields
 grep -q 'type it again: f\[0\].a\[0\] (empty)\.' "$work/err" || fail 'nobody hears of a text that was deleted in one place'
 
-# Who moves an amount or a tick to another field has it there alone. Of any other correction, what gives way is named with what
-# is kept.
+# Who moves or splits an amount, or moves a tick, has all of that, also where a browser has changed other data before.
 form moved "$(for name in a b; do echo "<field name='$name' w='80pt' h='20pt'><ui><numericEdit/></ui><value><decimal/></value></field>"; done)
-    $(for name in x y; do echo "<field name='$name' w='80pt' h='20pt'><ui><checkButton/></ui><items><text>1</text><text>0</text></items></field>"; done)" '' --written
-expect 0 '' "$work/moved.pdf" type 'f[0].a[0]' 500 press 'f[0].x[0]' save "$work/saved.pdf"
-while IFS=: read -r amount a b; do
-    edit "$work/saved.pdf" "$work/edited.pdf" "/T (a/,/V/s,/V .*,/V (),; /T (b/,/V/s,/V .*,/V ($amount),
-        /T (x/,/V/s,/V .*,/V /Off,; /T (y/s,$,\n  /V /1,"
-    expect 0 '' "$work/edited.pdf" fields
-    [ "$(cut -f3 "$work/out" | paste -sd '|')" = "$a|$b|0|1" ] || fail "$amount is moved: $(cat "$work/out")"
+    $(for name in x y; do echo "<field name='$name' w='80pt' h='20pt'><ui><checkButton/></ui><items><text>1</text><text>0</text></items></field>"; done)
+    <field name='who' w='80pt' h='20pt'/>" '' --written
+expect 0 '' "$work/moved.pdf" type 'f[0].a[0]' 500 press 'f[0].x[0]' type 'f[0].who[0]' Ann save "$work/saved.pdf"
+while read -r a b who; do
+    edit "$work/saved.pdf" "$work/edited.pdf" "/T (a/,/V/s,/V .*,/V (${a#-}),; /T (b/,/V/s,/V .*,/V ($b),
+        /T (x/,/V/s,/V .*,/V /Off,; /T (y/s,$,\n  /V /1,; s,^>Ann<,>$who<,"
+    shows "$work/edited.pdf" "${a#-}" "$b" "$who" 0 1
 done <<'END'
-500::500
-550:500:550
+- 500 Ann
+- 550 Ann
+200 300 Eva
 END
-grep -q 'type it again: f\[0\].a\[0\] (empty)\.$' "$work/err" && grep -q 'were empty, which are kept: .*b\[0\] (550)' "$work/err" \
-    || fail 'nobody hears of both halves of a correction'
 
 # An amount is the same with other marks, but a postcode isn't without its zero, and who lives in number 12 isn't in 1.
 form town "<field name='rent'><ui><numericEdit/></ui><value><decimal/></value></field><field name='since'><ui><dateTimeEdit/></ui>

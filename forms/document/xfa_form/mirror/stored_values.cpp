@@ -470,28 +470,45 @@ std::vector<XFAOwnValue> countSigned(PDDoc document, const XFAFormNodes& nodes,
     return values;
 }
 
-// Who has moved an entry, or a tick, has emptied the former field: by the data alone, it would
-// stand in both.
-void followMoves(std::vector<XFAOwnValue>& values, const XFAFormNodes& nodes)
+// What totals are made of: an amount, or a choice that has a price.
+bool isCounted(XFANodeImpl& node)
 {
+    const XFATag widget = GetXFATag(PeekXFAWidget(node));
+    return !IsXFACalculated(node)
+        && (node.getTag() == XFATag::exclGroup || widget == XFATag::checkButton
+            || widget == XFATag::choiceList || IsXFANumeric(PeekXFAValueContent(node)));
+}
+
+// Who has split or moved an amount has changed one field and filled in another. With half of that,
+// the form would have a total that nobody has seen; so all of it counts where the data are still
+// those that the fields had. A text that was moved stands in its new place alone.
+void followCorrections(std::vector<XFAOwnValue>& values, const XFAFormNodes& nodes,
+    const std::function<bool(XFANodeImpl&)>& hasFormerData)
+{
+    const auto isFilledIn = [&](const XFAOwnValue& own) {
+        const XFANode node = own.fillsGap && !own.corrects ? nodes.find(own.field.utf8()) : nullptr;
+        return node && !isSameAnswer(node.get(), own.value.utf8(), "");
+    };
+    const bool isAnyCounted = std::ranges::any_of(values, [&](const XFAOwnValue& own) {
+        return isFilledIn(own) && isCounted(*nodes.find(own.field.utf8()));
+    });
     std::set<const XFAOwnValue*> moved;
     for (XFAOwnValue& own : values) {
-        const XFANode from = nodes.find(own.field.utf8());
-        if (own.fillsGap || !from || IsXFACalculated(*from)
-            || !isSameAnswer(from.get(), own.value.utf8(), ""))
+        const XFANode node = own.fillsGap ? nullptr : nodes.find(own.field.utf8());
+        if (!node || IsXFACalculated(*node) || GetXFAEffectiveAccess(*node) != XFAAccess::open
+            || !hasFormerData(*node))
             continue;
-        const auto isMovedTo = [&](const XFAOwnValue& other) {
-            const XFANode to = nodes.find(other.field.utf8());
-            if (!other.fillsGap || other.corrects || !to || moved.contains(&other)
-                || isSameAnswer(to.get(), other.value.utf8(), ""))
-                return false;
-            const auto isBox = [](XFANodeImpl& node) {
-                return GetXFATag(PeekXFAWidget(node)) == XFATag::checkButton;
-            };
-            return isBox(*from) ? isBox(*to) && from->getParent() == to->getParent()
-                                : SaysXFAText(*from, xqString(other.value.utf8()));
-        };
-        if (const auto other = std::ranges::find_if(values, isMovedTo); other != values.end()) {
+        if (isCounted(*node)) {
+            own.fillsGap = isAnyCounted;
+            continue;
+        }
+        if (!own.value.isEmpty())
+            continue;
+        const auto other = std::ranges::find_if(values, [&](const XFAOwnValue& to) {
+            return isFilledIn(to) && !moved.contains(&to)
+                && SaysXFAText(*node, xqString(to.value.utf8()));
+        });
+        if (other != values.end()) {
             moved.insert(&*other);
             own.fillsGap = true;
         }
@@ -854,8 +871,13 @@ std::vector<XFAOwnValue> FindXFAOwnValues(PDDoc document, XFAFormModelImpl& form
                 if (CPDField* const field = findFieldOf(*node, document, form))
                     own.fillsGap
                         |= WasXFAFieldDated(*field) && typedElsewhere().hasDataOfBrowser(*node);
-    if (form.state().isAsSaved() == true && !HasSignedField(document))
-        followMoves(values, nodes);
+    if (!HasSignedField(document))
+        followCorrections(values, nodes, [&](XFANodeImpl& node) {
+            if (form.state().isAsSaved() == true)
+                return true;
+            CPDField* const field = findFieldOf(node, document, form);
+            return field && hasSavedData(node, *field);
+        });
     return values;
 }
 
