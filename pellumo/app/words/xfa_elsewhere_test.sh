@@ -201,6 +201,21 @@ shows "$work/edited.pdf" Zoe Hut Mill
 expect 0 '' "$work/edited.pdf" save "$work/again.pdf"
 shows "$work/again.pdf" Zoe Hut Mill
 
+# A form that nobody has saved here may have no mark of theirs. What they have put into the data is told from a server's then,
+# which has more there.
+while read -r rent deposit shown; do
+    form costs "$(for each in rent:flat deposit:bank amount:repairs; do echo "<field name='${each%:*}'>
+        <bind match='dataRef' ref='\$.${each#*:}.amount'/></field>"; done)" \
+        "<flat><amount>60</amount></flat><bank><amount>${deposit#-}</amount></bank><repairs><amount/></repairs>"
+    edit "$work/costs.pdf" "$work/edited.pdf" "/T <feff0061/s,$,\n  /V (60),; /T <feff0072/s,$,\n  /V (${rent#-}),"
+    expect 0 '' "$work/edited.pdf" fields
+    [ "$(cut -f3 "$work/out" | paste -sd ,)" = "$shown" ] || fail "amount, deposit and rent: $(cat "$work/out")"
+done <<'END'
+- - 60,,
+850 - 60,,850
+- 1700 60,1700,60
+END
+
 # What was in the data before they came is nobody's misplaced entry, also where it was typed in another row since.
 form team "<subform name='row'><occur max='9'/><field name='who'/></subform><field name='memo'/>" '<row><who>Tom</who></row><row><who>Ann</who></row>'
 expect 0 '' "$work/team.pdf" type 'f[0].memo[0]' old save "$work/saved.pdf"

@@ -515,15 +515,30 @@ void followCorrections(std::vector<XFAOwnValue>& values, const XFAFormNodes& nod
     }
 }
 
-// Only browsers misplace texts, and in a form that nobody has saved here, nothing tells an entry
-// from data that others have changed since.
+// Somebody has put values into the data that no field of the document says, nor misplaced ones.
+bool haveOthersFilledData(
+    CPDFieldTree& tree, const XFAFormNodes& nodes, XFAMisplacedTexts& misplaced)
+{
+    return !tree.forEachField(true, [&](CPDField* field) {
+        const XFANode node = nodes.find(nameOf(*field));
+        return !node || IsXFACalculated(*node) || IsXFAFieldUnfilled(*node)
+            || !saysNothing(*field, ownTextOf(*field).value_or(xqString()))
+            || misplaced.hasTextOfOther(*node);
+    });
+}
+
+// Browsers misplace texts, and so do other programs that fill in forms. Without the mark of a
+// browser, nothing tells in a form that nobody has saved here whether a server has put the same
+// text there by chance; so these data must have nothing else, and what was typed no place by its
+// name.
 XFAMisplacedTexts findMisplacedTexts(PDDoc document, XFAFormModelImpl& form)
 {
     XFAMisplacedTexts misplaced;
     CPDFieldTree* const tree = GetAllFields(document, true);
     const std::optional<bool> isAsSaved = form.state().isAsSaved();
-    if (!tree || isAsSaved.value_or(!FormerRevision::hasDataOfBrowser(document)))
+    if (!tree || isAsSaved == true)
         return misplaced;
+    const bool isCertain = isAsSaved.has_value() || FormerRevision::hasDataOfBrowser(document);
     const XFAFormNodes nodes{form};
     tree->forEachField(true, [&](CPDField* field) {
         const std::optional<xqString> own
@@ -533,9 +548,15 @@ XFAMisplacedTexts findMisplacedTexts(PDDoc document, XFAFormModelImpl& form)
         const bool isOffBox = isBox(*field)
             && isOff(CAS::Text::fromCosObject(field->CPDField::getEntry("V"_atom)).utf8());
         const std::string name = nameOf(*field);
-        misplaced.noteTyped(name, isOffBox ? xqString() : *own, nodes.find(name).get());
+        const XFANode node = nodes.find(name);
+        if (isCertain
+            || (node && IsXFAFieldUnfilled(*node) && !IsInXFARow(*node)
+                && form.merge().getBindMatch(*node) == XFAMatch::dataRef))
+            misplaced.noteTyped(name, isOffBox ? xqString() : *own, node.get());
         return true;
     });
+    if (!isCertain && haveOthersFilledData(*tree, nodes, misplaced))
+        return {};
     misplaced.findLostGroups(form);
     return misplaced;
 }
