@@ -1636,6 +1636,13 @@ TEST(ReadingOrder, TellsEachQuestionWholeBeforeTheAnswersThatAllHave)
         EXPECT_EQ(read(page), expected);
 }
 
+TEST(ReadingOrder, TellsAQuestionBesideTheMiddleOfItsAnswersBeforeThem)
+{
+    EXPECT_EQ(read({"Pay?    (1) cash", "        (2) card", "", "        (3) never", "",
+                  "Smoke?  (4) often", "", "        (5) daily"}),
+        "Pay? (1) cash (2) card Smoke? (3) never (4) often (5) daily ");
+}
+
 TEST(ReadingOrder, TellsAQuestionBelowATableBeforeItsAnswers)
 {
     EXPECT_EQ(

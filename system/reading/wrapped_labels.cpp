@@ -599,10 +599,11 @@ private:
                 if (middle - rows[own].middle > height / 2)
                     continue;
                 taken = own + 1;
+                const auto gapAbove
+                    = [&](std::size_t row) { return rows[row - 1].middle - rows[row].middle; };
                 while (taken < rows.size() && isOfHead(rows[taken])
-                    && (taken + 1 == rows.size()
-                        || rows[taken - 1].middle - rows[taken].middle
-                            < 1.2 * (rows[taken].middle - rows[taken + 1].middle)))
+                    && (taken + 1 == rows.size() || gapAbove(taken) < 1.2 * gapAbove(taken + 1))
+                    && (taken == own + 1 || gapAbove(taken) < 1.2 * gapAbove(taken - 1)))
                     ++taken;
                 continue;
             }
