@@ -2,6 +2,7 @@
 
 #include "forms/engine/base/words.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/template/queries/box_words.h"
 #include "forms/xfa/template/queries/captions.h"
 #include "forms/xfa/template/queries/nameless_fields.h"
 #include "forms/xfa/template/queries/naming_words.h"

@@ -49,6 +49,13 @@ bool IsHint(const xqString& text)
     return text.view().starts_with('(');
 }
 
+bool BeginsInSentence(const xqString& text)
+{
+    const std::u32string letters = UTF8ToUCS4(text.view());
+    return !letters.empty()
+        && (letters.front() == ',' || u_islower(static_cast<UChar32>(letters.front())) != 0);
+}
+
 xqString JoinHint(const xqString& words, const xqString& behind)
 {
     return IsHint(behind) ? xqString(words.view()).append(" ").append(behind) : words;

@@ -1,28 +1,14 @@
 #include "forms/xfa/template/queries/placed_twins.h"
 
-#include "forms/xfa/dom/queries/node_paths.h"
-#include "forms/xfa/template/queries/display_state.h"
-#include "forms/xfa/template/queries/nameless_fields.h"
 #include "forms/xfa/template/queries/naming_words.h"
-#include "forms/xfa/template/queries/sketch.h"
-#include "forms/xfa/template/queries/table_rows.h"
+#include "forms/xfa/template/queries/surroundings.h"
 
 #include <algorithm>
 #include <cmath>
 #include <functional>
 #include <string_view>
-#include <utility>
-#include <vector>
 
 namespace {
-
-struct Part : XFASketchedPart {
-    xqString words; // of a text, or a caption
-
-    bool isText() const { return node->getTag() == XFATag::draw; }
-    double middle() const { return (top + bottom) / 2; }
-};
-using Line = std::vector<const Part*>; // from the left
 
 // Of all that a field is called, what stands next to it: "from" of "from ... to", and "Private" of
 // "Phone. Private".
@@ -35,169 +21,145 @@ xqString getNearest(const xqString& words)
     return xqString(nearest);
 }
 
-double centerOf(const Part& part)
-{
-    return (part.left + part.right) / 2;
-}
-
-bool areInLine(const Part& one, const Part& other)
-{
-    return other.top <= one.middle() && one.middle() <= other.bottom;
-}
-
-bool isAboveOrBelow(const Part& one, const Part& other)
-{
-    return one.left < other.right && other.left < one.right;
-}
-
-class PlacedTwins {
+class PlacedTwins : public XFASurroundings {
 public:
     PlacedTwins(XFANodeImpl& field, const xqString& words)
-        : words_(words)
+        : XFASurroundings(field)
+        , words_(words)
     {
-        for (const XFASketchedPart& part : SketchAroundXFAField(field)) {
-            const bool isText = part.node->getTag() == XFATag::draw;
-            const bool isSeen
-                = !isText || GetPrintRelevance(part.node) != XFAPrintRelevance::printedOnly;
-            xqString own = !isText ? GetNamingCaption(part.node)
-                : isSeen           ? GetXFACellText(*part.node)
-                                   : xqString();
-            if (!isText || !own.isEmpty())
-                parts_.push_back({part, std::move(own)});
-        }
         const xqString nearest = getNearest(words);
-        for (const Part& part : parts_) {
-            if (part.node == &field)
-                own_ = &part;
-            if (!part.isInTable && part.words == nearest)
-                twins_.push_back(&part);
-        }
+        for (std::size_t i = 0; i < parts_.size(); ++i)
+            if (!parts_[i].isInTable && wordsOf(i) == nearest)
+                twins_.push_back(i);
     }
 
     xqString getHeading()
     {
-        if (!own_ || own_->flow || twins_.size() < 2)
+        if (parts_[own_].flow || twins_.size() < 2)
             return {};
-        const Part& label = **std::ranges::min_element(
-            twins_, {}, [&](const Part* twin) { return distanceTo(*twin); });
+        const std::size_t label = *std::ranges::min_element(
+            twins_, {}, [&](std::size_t twin) { return distanceTo(parts_[twin]); });
         const xqString head = getHeadOfColumn(label);
         return head.isEmpty() ? getBeginOfLine(label) : head;
     }
 
 private:
-    // What stands right above the field is nearer than what is beside another one.
-    double distanceTo(const Part& twin) const
+    xqString wordsOf(std::size_t i)
     {
-        const double gap = std::max({twin.left - own_->right, own_->left - twin.right, 0.0});
-        const double above = std::abs(own_->top - twin.top);
-        return areInLine(twin, *own_) ? gap : gap * 10 + above;
+        return isText(i) ? textOf(i) : GetNamingCaption(parts_[i].node);
     }
 
-    Line getLine(const Part& of) const
+    double middleOf(std::size_t i) const { return (parts_[i].top + parts_[i].bottom) / 2; }
+    double centerOf(std::size_t i) const { return (parts_[i].left + parts_[i].right) / 2; }
+
+    // What stands right above the field is nearer than what is beside another one.
+    double distanceTo(const XFASketchedPart& twin) const
     {
-        Line line;
-        for (const Part& part : parts_)
-            if (&part == &of || areInLine(part, of))
-                line.push_back(&part);
-        std::ranges::stable_sort(line, {}, &Part::left);
-        return line;
+        const XFASketchedPart& field = parts_[own_];
+        const double gap = std::max({twin.left - field.right, field.left - twin.right, 0.0});
+        return areInLine(twin, field) ? gap : gap * 10 + std::abs(field.top - twin.top);
     }
 
     // Whether it may be the caption of a field right above or below it.
-    bool isCaption(const Part& text) const
+    bool isCaption(std::size_t text)
     {
-        const Part* below = nullptr;
-        for (const Part& part : parts_) {
-            if (&part == &text || !isAboveOrBelow(part, text))
+        std::optional<std::size_t> below;
+        for (std::size_t i = 0; i < parts_.size(); ++i) {
+            const XFASketchedPart &part = parts_[i], &own = parts_[text];
+            if (i == text || part.left >= own.right || own.left >= part.right
+                || (part.node->getTag() == XFATag::draw && !isText(i)))
                 continue;
-            if (IsNamelessField(*part.node) && std::abs(text.top - part.bottom) < aside)
+            if (isNameless(i) && std::abs(own.top - part.bottom) < aside)
                 return true;
-            if (part.top < text.middle())
+            if (part.top < middleOf(text))
                 continue;
             // The next line may begin with a text, and have its field there, too.
             if (!below
-                || (areInLine(part, *below) ? part.left < below->left : part.top < below->top))
-                below = &part;
+                || (areInLine(part, parts_[*below]) ? part.left < parts_[*below].left
+                                                    : part.top < parts_[*below].top))
+                below = i;
         }
-        return !below || IsNamelessField(*below->node);
+        return !below || isNameless(*below);
     }
 
     // Headings may stand above the left edge of their columns, or above the middle.
-    static const Part* findHead(const Line& heads, const Part& part, bool isAtEdge)
+    std::size_t findHead(const Parts& heads, std::size_t part, bool isAtEdge) const
     {
         if (!isAtEdge)
             return *std::ranges::min_element(heads, {},
-                [&](const Part* head) { return std::abs(centerOf(*head) - centerOf(part)); });
+                [&](std::size_t head) { return std::abs(centerOf(head) - centerOf(part)); });
         const auto next = std::ranges::find_if(
-            heads, [&](const Part* head) { return head->left > part.left + aside; });
+            heads, [&](std::size_t head) { return parts_[head].left > parts_[part].left + aside; });
         return next == heads.begin() ? heads.front() : next[-1];
     }
 
-    xqString getHeadOfColumn(const Part& label) const
+    xqString getHeadOfColumn(std::size_t label)
     {
-        Line above;
-        for (const Part& part : parts_)
-            if (part.bottom <= label.middle() && part.isText())
-                above.push_back(&part);
-        std::ranges::stable_sort(above, std::greater{}, &Part::top);
-        for (const Part* const text : above) {
-            const Line heads = getLine(*text);
-            const auto isHead = [&](const Part* part) {
-                return part->isText() && SaysWhat(part->words) && !part->words.view().ends_with('.')
-                    && !isCaption(*part);
+        Parts above;
+        for (std::size_t i = 0; i < parts_.size(); ++i)
+            if (parts_[i].bottom <= middleOf(label) && isText(i))
+                above.push_back(i);
+        std::ranges::stable_sort(
+            above, std::greater{}, [&](std::size_t i) { return parts_[i].top; });
+        for (const std::size_t text : above) {
+            const Parts heads = findLine(text);
+            const auto isHead = [&](std::size_t i) {
+                return isText(i) && SaysWhat(textOf(i)) && !textOf(i).view().ends_with('.')
+                    && !isCaption(i);
             };
             if (heads.size() < 2 || !std::ranges::all_of(heads, isHead))
                 continue;
-            const bool isAtEdge = std::ranges::any_of(parts_, [&](const Part& part) {
-                return part.top > text->middle()
-                    && std::abs(part.left - heads.back()->left) < aside;
+            const bool isAtEdge = std::ranges::any_of(parts_, [&](const XFASketchedPart& part) {
+                return part.top > middleOf(text)
+                    && std::abs(part.left - parts_[heads.back()].left) < aside;
             });
-            const Part* const own = findHead(heads, label, isAtEdge);
-            for (const Part* const twin : twins_)
-                if (twin->top > text->middle() && findHead(heads, *twin, isAtEdge) != own)
-                    return checkHeading(*own);
+            const std::size_t own = findHead(heads, label, isAtEdge);
+            for (const std::size_t twin : twins_)
+                if (parts_[twin].top > middleOf(text) && findHead(heads, twin, isAtEdge) != own)
+                    return checkHeading(own);
             return {};
         }
         return {};
     }
 
-    // As "Monday" before "from" and "to".
-    xqString getBeginOfLine(const Part& label) const
+    // As "Monday" before "from" and "to"
+    std::optional<std::size_t> findBeginOfLine(std::size_t of)
     {
-        const auto findBegin = [&](const Part& of) -> const Part* {
-            const Line line = getLine(of);
-            const bool isBegin = line.front() != &of && line.front()->isText()
-                && !std::ranges::all_of(line, &Part::isText) && !IsNamelessField(*line[1]->node)
-                && SaysWhat(line.front()->words);
-            return isBegin ? line.front() : nullptr;
-        };
-        const Part* const own = findBegin(label);
+        const Parts line = findLine(of);
+        const bool isBegin = line.front() != of && isText(line.front())
+            && !std::ranges::all_of(line, [&](std::size_t i) { return isText(i); })
+            && !isNameless(line[1]) && SaysWhat(textOf(line.front()));
+        return isBegin ? std::optional{line.front()} : std::nullopt;
+    }
+
+    xqString getBeginOfLine(std::size_t label)
+    {
+        const std::optional<std::size_t> own = findBeginOfLine(label);
         if (!own)
             return {};
-        for (const Part* const twin : twins_)
-            if (const Part* const other = findBegin(*twin);
-                other && other != own && other->words != own->words)
+        for (const std::size_t twin : twins_)
+            if (const auto other = findBeginOfLine(twin); other && textOf(*other) != textOf(*own))
                 return checkHeading(*own);
         return {};
     }
 
-    xqString checkHeading(const Part& heading) const
+    // Empty if the name has it already
+    xqString checkHeading(std::size_t heading)
     {
-        const bool isSaid = words_.view().find(heading.words.view()) != std::string_view::npos;
-        return isSaid ? xqString() : heading.words;
+        const bool isSaid = words_.view().find(textOf(heading).view()) != std::string_view::npos;
+        return isSaid ? xqString() : textOf(heading);
     }
 
     static constexpr double aside = 6; // of each other, where a hand has drawn them
 
-    std::vector<Part> parts_;
     const xqString& words_;
-    const Part* own_ = nullptr;
-    Line twins_; // all that say the same, and its own
+    Parts twins_; // all that say the same, and its own
 };
 
 }
 
 xqString GetHeadingOfPlacedTwin(XFANodeImpl& field, const xqString& words)
 {
-    return PlacedTwins(field, words).getHeading();
+    PlacedTwins around(field, words);
+    return around.isThere() ? around.getHeading() : xqString();
 }

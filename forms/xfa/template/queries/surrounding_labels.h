@@ -5,10 +5,3 @@
 // What a field or group without a name of its own is called after the texts around it, outside
 // tables: those in its line, or else in its column. Empty where these don't tell.
 xqString GetNameBySurroundings(XFANodeImpl& field);
-struct XFABoxWords {
-    xqString answer; // its caption, or else the words around it
-    // What people read before they come to a box that is one of several answers; empty for one that
-    // says all itself.
-    xqString question;
-};
-XFABoxWords GetWordsOfBox(XFANodeImpl& box, const xqString& caption);
