@@ -190,21 +190,7 @@ TEST(WorkLimit, EndsWhatTakesTooLong)
     os::countAllocation(untilNextLook); // by whoever cleans up
 }
 
-TEST(WorkLimit, MayLimitTheTimeOfAPart)
-{
-    constexpr std::size_t untilNextLook = std::size_t{32} << 20;
-    os::WorkLimit limit;
-    {
-        const os::TimeLimit part{std::chrono::hours{1}};
-    }
-    os::countAllocation(untilNextLook);
-    EXPECT_FALSE(limit.isPassed());
-    const os::TimeLimit part{std::chrono::hours{-1000}};
-    EXPECT_THROW(os::countAllocation(untilNextLook), std::bad_alloc);
-    EXPECT_TRUE(part.isUp() && limit.isTimeUp());
-}
-
-TEST(TimeGuard, EndsWhatNeverTakesMemory)
+TEST(TimeGuard, EndsWhatTakesTooLong)
 {
     static std::atomic<int> timesEnded = 0;
     os::TimeGuard::whenUp = [] { ++timesEnded; };
@@ -215,8 +201,16 @@ TEST(TimeGuard, EndsWhatNeverTakesMemory)
     const os::TimeGuard word{std::chrono::hours{1}};
     {
         const os::TimeGuard part{std::chrono::seconds{0}};
+        os::WorkLimit outer;
+        {
+            const os::WorkLimit limit;
+            constexpr std::size_t untilNextLook = std::size_t{32} << 20;
+            EXPECT_THROW(os::countAllocation(untilNextLook), std::bad_alloc);
+            os::countAllocation(untilNextLook); // by whoever cleans up
+        }
+        EXPECT_TRUE(outer.isTimeUp());
         workUntilEnded(1, std::chrono::minutes{1});
-        EXPECT_EQ(timesEnded, 1);
+        EXPECT_EQ(timesEnded, 1) << "what never takes memory";
     }
     workUntilEnded(2, std::chrono::seconds{1});
     EXPECT_EQ(timesEnded, 1) << "the time of a part is not that of the whole";

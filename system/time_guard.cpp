@@ -2,11 +2,14 @@
 
 #include "system/work_limit.h"
 
+#include <algorithm>
+#include <atomic>
 #include <ctime>
-#include <mutex>
 #include <pthread.h>
+#include <sys/resource.h>
 #include <system_error>
 #include <thread>
+#include <utility>
 
 namespace os {
 namespace {
@@ -14,32 +17,44 @@ namespace {
 using std::chrono::nanoseconds;
 
 constexpr std::chrono::milliseconds betweenLooks{200};
+constexpr std::chrono::seconds timeToCleanUp{5};
 constexpr nanoseconds never = nanoseconds::max() / 2;
 
+// Without a mutex: another process may begin while somebody holds it.
 struct GuardedThread {
-    std::mutex mutex;
-    clockid_t clock{};
     const TimeGuard* innermost = nullptr;
-    nanoseconds end = never; // by that clock
+    std::atomic<clockid_t> clock{};
+    std::atomic<std::chrono::seconds> time{TimeGuard::aMinute};
+    std::atomic<nanoseconds> end{never};
+    std::atomic<bool> hasRunOut = false;
+} guarded;
 
-    nanoseconds now() const
-    {
-        timespec time{};
-        ::clock_gettime(clock, &time);
-        return std::chrono::seconds{time.tv_sec} + nanoseconds{time.tv_nsec};
-    }
-};
-GuardedThread& guarded = *new GuardedThread; // the watch goes on while the process ends
+nanoseconds now()
+{
+    timespec own{}; // stays so in another process, which has a limit of its own
+    ::clock_gettime(guarded.clock, &own);
+    rusage others{};
+    ::getrusage(RUSAGE_CHILDREN, &others);
+    const auto toTime = [](const timeval& used) {
+        return std::chrono::seconds{used.tv_sec} + std::chrono::microseconds{used.tv_usec};
+    };
+    return std::chrono::seconds{own.tv_sec} + nanoseconds{own.tv_nsec} + toTime(others.ru_utime)
+        + toTime(others.ru_stime);
+}
+
+void setEnd(nanoseconds at)
+{
+    guarded.end = at;
+    guarded.hasRunOut = false;
+}
 
 [[noreturn]] void keepWatch()
 {
     for (;;) {
         std::this_thread::sleep_for(betweenLooks);
-        std::unique_lock lock{guarded.mutex};
-        if (guarded.now() < guarded.end)
+        if (now() < guarded.end.load() + timeToCleanUp)
             continue;
         guarded.end = never;
-        lock.unlock();
         TimeGuard::whenUp();
     }
 }
@@ -59,37 +74,44 @@ void beginWatch()
 
 }
 
-TimeGuard::TimeGuard(std::chrono::seconds time, LargeFiles large)
-    : outer_{guarded.innermost}
-    , time_{time}
-    , large_{large}
+TimeGuard::TimeGuard(std::chrono::seconds time)
+    : outer_{std::exchange(guarded.innermost, this)}
+    , timeOfOuter_{guarded.time.exchange(time)}
 {
+    if (!outer_) {
+        clockid_t clock{};
+        ::pthread_getcpuclockid(::pthread_self(), &clock);
+        guarded.clock = clock;
+    }
+    leftOfOuter_ = guarded.end.load() - now();
+    setEnd(now() + timeWithFiles(time));
     beginWatch();
-    const std::lock_guard lock{guarded.mutex};
-    if (!outer_)
-        ::pthread_getcpuclockid(::pthread_self(), &guarded.clock);
-    leftOfOuter_ = guarded.end - guarded.now();
-    guarded.end = guarded.now() + timeForEach();
-    guarded.innermost = this;
 }
 
 TimeGuard::~TimeGuard()
 {
-    const std::lock_guard lock{guarded.mutex};
     guarded.innermost = outer_;
-    guarded.end = outer_ ? guarded.now() + leftOfOuter_ : never;
+    guarded.time = timeOfOuter_;
+    setEnd(outer_ ? now() + leftOfOuter_ : never);
 }
 
-nanoseconds TimeGuard::timeForEach() const
+std::chrono::milliseconds TimeGuard::timeForPart()
 {
-    return large_ == LargeFiles::takeLonger ? timeWithFiles(time_) : time_;
+    const nanoseconds end = guarded.end;
+    const nanoseconds left = end == never ? aMinute : std::max(end - now(), nanoseconds{0});
+    return std::chrono::duration_cast<std::chrono::milliseconds>(left * 9 / 10);
+}
+
+bool TimeGuard::runsOut()
+{
+    const nanoseconds end = guarded.end;
+    return end != never && now() >= end && !guarded.hasRunOut.exchange(true);
 }
 
 void TimeGuard::beginNextFile()
 {
-    const std::lock_guard lock{guarded.mutex};
-    if (guarded.innermost)
-        guarded.end = guarded.now() + guarded.innermost->timeForEach();
+    if (guarded.end.load() != never)
+        setEnd(now() + timeWithFiles(guarded.time));
 }
 
 }

@@ -31,7 +31,8 @@ constexpr std::int64_t sizeForEachByteOfText = 1024;
 constexpr std::int64_t growthAtLeast = std::int64_t{128} << 20;
 // What may be handed out between two looks at the size of the process.
 constexpr std::int64_t lookInterval = 16 << 20;
-constexpr std::int64_t bytesForEachMillisecond = 20;
+// Real documents take a fifth of that.
+constexpr std::int64_t bytesForEachMillisecond = 500;
 constexpr int mostTimes = 5; // as long: an empty file can be large, too
 // For those who clean up once the time is up, or go on without what was being made.
 constexpr std::chrono::seconds timeToEnd{5};
@@ -69,7 +70,7 @@ std::chrono::milliseconds timeWithFile(std::chrono::seconds time, std::int64_t f
 
 std::chrono::nanoseconds endOf(std::chrono::seconds time, std::int64_t fileSize = largestFile)
 {
-    return processorTime() + timeWithFile(time, fileSize);
+    return processorTime() + std::min(timeWithFile(time, fileSize), TimeGuard::timeForPart());
 }
 
 }
@@ -127,20 +128,6 @@ WorkLimit::~WorkLimit()
         outer_->start_ += std::max<std::int64_t>(processSize() - start_, 0);
 }
 
-TimeLimit::TimeLimit(std::chrono::seconds time)
-    : limit_{innermost}
-    , former_{limit_ ? limit_->end_ : std::nullopt}
-{
-    if (limit_)
-        limit_->end_ = std::min(former_.value_or(endOf(time)), endOf(time));
-}
-
-TimeLimit::~TimeLimit()
-{
-    if (limit_ && !limit_->isTimeUp_)
-        limit_->end_ = former_;
-}
-
 void WorkLimit::failOuter()
 {
     if (!outer_)
@@ -169,6 +156,11 @@ void WorkLimit::lift()
 
 bool WorkLimit::hasTime()
 {
+    if (TimeGuard::runsOut()) {
+        for (WorkLimit* each = this; each; each = each->outer_)
+            each->isPassed_ = each->isTimeUp_ = true;
+        return false;
+    }
     if (end_ && processorTime() > *end_) {
         isPassed_ = isTimeUp_ = true;
         end_ = processorTime() + timeToEnd;

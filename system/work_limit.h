@@ -12,9 +12,8 @@ namespace os {
 // std::bad_alloc on the thread that made the limit. They nest, and the innermost counts; all that
 // come one after the other stay below two gigabytes.
 //
-// What takes long also takes memory, again and again, so one can limit the time of the processor as
-// well: for what is done inside, whatever other limits that has. Large files may take more here,
-// too.
+// What takes long also takes memory, again and again, so they are passed with the time of the
+// present TimeGuard, too. One can have less of that, for what others can do without.
 class WorkLimit {
 public:
     WorkLimit();
@@ -36,7 +35,6 @@ public:
     static void lift();
 
 private:
-    friend class TimeLimit;
     friend bool mayAllocate(std::size_t size);
     bool isWithin(std::size_t more);
     bool hasTime();
@@ -46,21 +44,6 @@ private:
     std::optional<std::chrono::nanoseconds> end_; // by the clock of the thread
     bool isPassed_ = false;
     bool isTimeUp_ = false;
-};
-
-// Gives a part of the work under the innermost limit a time of its own, and no memory. That limit
-// is passed when this is up; without one, nothing is limited.
-class TimeLimit {
-public:
-    explicit TimeLimit(std::chrono::seconds time);
-    ~TimeLimit();
-    TimeLimit(const TimeLimit&) = delete;
-
-    bool isUp() const { return limit_ && limit_->isTimeUp_; }
-
-private:
-    WorkLimit* const limit_;
-    const std::optional<std::chrono::nanoseconds> former_;
 };
 
 // For whoever watches another process that does a part of the work: what is in its memory, in

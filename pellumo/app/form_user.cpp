@@ -44,7 +44,6 @@
 #include "pellumo/view/view.h"
 #include "system/evaluation_time.h"
 #include "system/save_lock.h"
-#include "system/time_guard.h"
 #include "system/work_limit.h"
 
 #include <algorithm>
@@ -62,9 +61,6 @@ namespace pellumo {
 namespace {
 
 constexpr std::int32_t aSecond = 60; // in ticks
-
-// Of the processor. What has a limit of its own, such as the layout, ends before.
-constexpr std::chrono::seconds longestWord{75};
 
 // A handler that runs out of memory ends, and those who called it don't hear of that.
 void requireWithin(const os::WorkLimit& limit)
@@ -84,7 +80,6 @@ void requireWithin(const os::WorkLimit& limit)
 ViewDoc openOnScreen(const std::string& file, std::optional<std::string> (*password)())
 {
     const OwnPath path{file};
-    const os::TimeGuard guard{longestWord};
     // While a PDF opens, alerts are remarks. While data does, they say why it is not in its form.
     std::optional<FailureWatch> watch;
     if (namesFormData(file))
@@ -148,7 +143,8 @@ bool namesFormData(const std::string& file)
 
 FormUser::FormUser(
     const std::string& file, std::optional<std::string> (*password)(), std::ostream& output)
-    : output_{output}
+    : timeToOpen_{std::make_unique<os::TimeGuard>()}
+    , output_{output}
     , document_{openOnScreen(file, password)}
     , file_{file}
 {
@@ -158,7 +154,6 @@ FormUser::FormUser(
 void FormUser::settle()
 {
     constexpr std::int32_t tenSeconds = 10 * aSecond;
-    const os::TimeGuard guard{longestWord};
     const os::WorkLimit limit;
     const ViewDoc opened = document_;
     bool hasAsked = false;
@@ -231,7 +226,9 @@ void FormUser::runWord(const Command& command)
     net::countReachedAnew();
     os::EvaluationTime::countAnew();
     graphics::PagesTime::countAnew();
-    const os::TimeGuard guard{longestWord};
+    // The first one has what opening the file has left.
+    const std::unique_ptr<os::TimeGuard> guard
+        = timeToOpen_ ? std::move(timeToOpen_) : std::make_unique<os::TimeGuard>();
     const os::WorkLimit limit;
     const std::optional<std::string> openField = openField_;
     CPDField* const focus = openField ? nullptr : findFocusedField(document_);
@@ -417,9 +414,11 @@ static void tellOfLostEntries(PDDoc document, const std::string& file, const std
         for (const auto& [name, value] : findLiveEntriesLost(document, there))
             add(name, value);
     if (!lost.empty())
-        ui::tellPerson(file
-            + " is replaced. It was a copy of this form, with entries that are empty in this one: "
-            + lost);
+        tellOnceWritten(file,
+            file
+                + " is replaced. It was a copy of this form, with entries that are empty in this "
+                  "one: "
+                + lost);
 }
 
 // Others may have signed meanwhile what the person opened, or another copy of it.
@@ -598,9 +597,10 @@ void FormUser::keepSavedFiles()
     });
     for (SavedFile& each : std::exchange(saved_, {})) {
         const std::unique_ptr<os::Replacement> copy = std::move(each.copy); // closed at once
-        if (copy->commit())
+        if (copy->commit()) {
             awaitsSaving() = false;
-        else
+            noteWritten(copy->target());
+        } else
             refuse(copy->target().string() + ": " + messageOf(saveErrorFrom(errno)));
     }
     if (!refused.empty())

@@ -4,6 +4,7 @@
 #include "pellumo/app/commands.h"
 #include "pellumo/app/refusal.h"
 #include "system/replacement.h"
+#include "system/time_guard.h"
 
 #include <functional>
 #include <iosfwd>
@@ -74,6 +75,7 @@ private:
         const std::string& file, const std::function<std::int32_t(os::Replacement&)>& fill);
     void waitForAnswers(); // of servers
 
+    std::unique_ptr<os::TimeGuard> timeToOpen_;
     std::ostream& output_;
     ViewDoc document_ = nullptr;
     ViewDoc own_ = nullptr; // that he has opened first

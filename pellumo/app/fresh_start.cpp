@@ -26,6 +26,7 @@
 #include <filesystem>
 #include <fstream>
 #include <iostream>
+#include <map>
 #include <memory>
 #include <optional>
 #include <set>
@@ -76,6 +77,8 @@ std::vector<const Command*> senders; // which may have filled in what the answer
 // How often the scripts had asked for the time or for a random number, before the words that are
 // done once more.
 std::optional<std::string> clockReads;
+
+std::map<std::filesystem::path, std::string> messagesOnceWritten;
 
 int loudErrors = -1;
 std::streambuf* loudOutput = nullptr;
@@ -131,7 +134,7 @@ std::string freeName(const std::filesystem::path& file, const std::string& exten
 }
 
 // What somebody else has put into the form's file meanwhile stays.
-void saveBeside(std::vector<Command>& commands, std::string& remark)
+void saveBeside(std::vector<Command>& commands)
 {
     const std::string other
         = freeName(present->file, std::filesystem::path{present->file}.extension());
@@ -145,8 +148,9 @@ void saveBeside(std::vector<Command>& commands, std::string& remark)
         }
     }
     if (isAny)
-        remark += " Somebody else has changed " + present->file
-            + " since it was opened, so what was entered is saved as " + other + ".";
+        tellOnceWritten(other,
+            "Somebody else has changed " + present->file
+                + " since it was opened, so what was entered is saved as " + other + ".");
 }
 
 // Empty when that makes no sense.
@@ -174,13 +178,12 @@ std::vector<Command> listRest(std::size_t& redone, std::string& remark)
     if (keeping == first || (isLastStart && keeping != end)) {
         const std::string data = freeName(keeping->arguments[0], ".xml");
         rest.push_back(parseCommands({"export", data}).front());
-        remark = "What was entered goes to " + data + ", which \"import\" reads.";
-    } else {
-        remark = "That is left out, and what came before is done once more.";
+        tellOnceWritten(data, "What was entered is in " + data + ", which \"import\" reads.");
     }
-    if (isLastStart)
-        remark = "That is left out, with all that comes behind it. " + remark;
-    else
+    remark = isLastStart   ? "That is left out, with all that comes behind it."
+        : keeping == first ? "The program tries to export what was entered."
+                           : "That is left out, and what came before is done once more.";
+    if (!isLastStart)
         rest.insert(rest.end(), last + 1, end);
     return std::ranges::any_of(rest, keepsEntries) ? rest : std::vector<Command>{};
 }
@@ -211,6 +214,11 @@ int writeForNext(const std::vector<Command>& commands, std::size_t redone, int b
     add(text, std::to_string(redone));
     add(text, std::to_string(present->starts + 1));
     add(text, std::to_string(bytes));
+    add(text, std::to_string(messagesOnceWritten.size()));
+    for (const auto& [file, message] : messagesOnceWritten) {
+        add(text, file);
+        add(text, message);
+    }
     for (const Command& command : commands) {
         add(text, std::string{command.word->name});
         for (const std::string& argument : command.arguments)
@@ -325,7 +333,7 @@ void startAnew(const std::string& reason)
               "once more.");
     }
     if (isOther && !now.isGone())
-        saveBeside(rest, remark);
+        saveBeside(rest);
     const int bytes = !rest.empty() && isOther ? writeForNext(openedBytes) : -1;
     if (bytes >= 0)
         ::fchmod(bytes, openedMode);
@@ -353,6 +361,20 @@ void startAnew(const std::string& reason)
     ::close(words);
 }
 
+void tellOnceWritten(const std::string& file, const std::string& message)
+{
+    std::error_code error;
+    messagesOnceWritten[std::filesystem::weakly_canonical(file, error)] = message;
+}
+
+void noteWritten(const std::string& file)
+{
+    std::error_code error;
+    if (const auto message
+        = messagesOnceWritten.extract(std::filesystem::weakly_canonical(file, error)))
+        ui::tellPerson(message.mapped());
+}
+
 void takeOver(Request& request, int file)
 {
     std::ifstream text{nameOf(file), std::ios::binary};
@@ -362,13 +384,19 @@ void takeOver(Request& request, int file)
         text.read(part.data(), static_cast<std::streamsize>(size));
         parts.push_back(std::move(part));
     }
-    if (!text.eof() || parts.size() < 3)
+    constexpr std::size_t head = 4;
+    const std::size_t messages
+        = parts.size() < head ? 0 : std::strtoul(parts[head - 1].c_str(), nullptr, 10);
+    if (!text.eof() || parts.size() < head || messages > (parts.size() - head) / 2)
         throw UsageError{"--again is for the program itself"};
+    const auto words = parts.begin() + static_cast<std::ptrdiff_t>(head + 2 * messages);
+    for (auto part = parts.begin() + head; part != words; part += 2)
+        messagesOnceWritten.emplace(part[0], part[1]);
     ::close(file);
     request.redone = std::strtoul(parts[0].c_str(), nullptr, 10);
     request.starts = std::atoi(parts[1].c_str());
     request.bytes = std::atoi(parts[2].c_str());
-    request.commands = parseCommands({parts.begin() + 3, parts.end()});
+    request.commands = parseCommands({words, parts.end()});
     wasWarned() = true;
     loudOutput = std::cout.rdbuf(nullptr);
     loudErrors = ::fcntl(STDERR_FILENO, F_DUPFD_CLOEXEC, 3);

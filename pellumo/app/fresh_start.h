@@ -44,6 +44,10 @@ bool leavesOut(const std::exception_ptr& failure);
 // entered before, nothing would be saved, or the file isn't what it was. From any thread.
 void startAnew(const std::string& reason);
 
+// A message for the person once this file is there, also from a process after this one.
+void tellOnceWritten(const std::string& file, const std::string& message);
+void noteWritten(const std::string& file);
+
 // Of the process before this one, what it has left to do.
 void takeOver(Request& request, int file);
 // Ends the silence in which it does again what was told before.

@@ -90,7 +90,7 @@ cp "$sample" "$work/gone.pdf"
 heavy=(import "$work/text.fdf")
 "$program" "$work/gone.pdf" type name Ann script 'for (const end = Date.now() + 2000; Date.now() < end;);' "${heavy[@]}" \
     "${heavy[@]}" "${heavy[@]}" "${heavy[@]}" "${heavy[@]}" "${heavy[@]}" save "$work/late.pdf" >"$work/out" 2>"$work/err" </dev/null
-[ ! -e "$work/late.pdf" ] && grep -q "goes to $work/late.xml" "$work/err" && grep -q Ann "$work/late.xml" || fail "what was entered is lost: $(cat "$work/err")"
+[ ! -e "$work/late.pdf" ] && grep -q "is in $work/late.xml" "$work/err" && grep -q Ann "$work/late.xml" || fail "what was entered is lost: $(cat "$work/err")"
 # An order that has drawn its number by chance has another one then.
 for value in 1 'Math.random()'; do
     "$program" "$sample" script "getField('name').setAction('Validate', \"getField('notes').value = $value\")" type name Ann \

@@ -124,17 +124,16 @@ CoveredPages findCoveredPages(CosDoc document, std::span<const std::int32_t> pag
         return (model::integerOr(model::entryOf(annotation, internAtom("F")), 0) & onPaperAlone)
             == onPaperAlone;
     });
-    const PagesTime time{freeFile};
-    std::chrono::milliseconds used{};
+    const PagesTime time;
     const auto findAll = [&](const support::PartRoutine& send) {
-        const PageFile free{freeFile, used}, annotated{annotatedFile, used};
+        const PageFile free{freeFile}, annotated{annotatedFile};
         std::optional<PageFile> bars;
         if (!icons.empty())
-            bars.emplace(barsFile, used);
+            bars.emplace(barsFile);
         for (const std::int32_t index : pages) {
             const auto isCovered = [&](bool isPrinted) {
                 const auto paint = [&](const PageFile& file) {
-                    return paintPage(library, file.startPage(index).get(), isPrinted);
+                    return paintPage(library, file.getPage(index).get(), isPrinted);
                 };
                 const Pixels before = paint(free), now = paint(annotated);
                 return isWhitenedOut(before, now)
@@ -145,11 +144,10 @@ CoveredPages findCoveredPages(CosDoc document, std::span<const std::int32_t> pag
     };
     std::string found;
     bool hasEnded = false;
-    for (int tries = 0; !hasEnded && !time.isUp() && tries < 5; ++tries) {
-        used = time.used();
+    for (int tries = 0; !hasEnded && time.left().count() > 0 && tries < 5; ++tries) {
         found.clear();
         hasEnded = support::runApartByParts(
-            timeForAPage, findAll, [&](const std::string& part) { found += part; });
+            time.left(), findAll, [&](const std::string& part) { found += part; });
     }
     CoveredPages result;
     for (std::size_t i = 0; i < pages.size(); ++i)

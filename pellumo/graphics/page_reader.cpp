@@ -5,6 +5,7 @@
 #include "pellumo/graphics/right_to_left.h"
 #include "pellumo/support/apart.h"
 #include "pellumo/support/support.h"
+#include "system/time_guard.h"
 
 #include <algorithm>
 #include <chrono>
@@ -165,10 +166,10 @@ std::chrono::milliseconds timeOfEndedProcesses()
 
 static std::chrono::milliseconds takenByFiles{0}; // beyond the moment that each has
 
-PagesTime::PagesTime(const std::string& file)
-    : most_{PageFile::timeFor(file)}
-    , taken_{std::clamp(takenByFiles - spare, 0ms, most_ - moment)}
-    , start_{timeOfEndedProcesses()}
+PagesTime::PagesTime()
+    : start_{timeOfEndedProcesses()}
+    , most_{os::TimeGuard::timeForPart() / 2}
+    , taken_{std::clamp(takenByFiles - spare, 0ms, std::max(most_ - moment, 0ms))}
 {
 }
 
@@ -177,9 +178,9 @@ PagesTime::~PagesTime()
     takenByFiles += std::max(timeOfEndedProcesses() - start_ - moment, 0ms);
 }
 
-std::chrono::milliseconds PagesTime::used() const
+std::chrono::milliseconds PagesTime::left() const
 {
-    return taken_ + timeOfEndedProcesses() - start_;
+    return most_ - taken_ - (timeOfEndedProcesses() - start_);
 }
 
 void PagesTime::countAnew()
@@ -198,7 +199,7 @@ void readPages(CosDoc document, std::span<const std::int32_t> pages,
         nowhere.emplace_back(annotation, std::nullopt);
     const std::string file = writeForPainting(document, {}, nowhere, medium);
     const std::size_t digest = std::hash<std::string>{}(file);
-    const PagesTime time{file};
+    const PagesTime time;
     std::size_t next = 0;
     const auto takeUnread = [&] {
         if (time.isWhole())
@@ -206,20 +207,20 @@ void readPages(CosDoc document, std::span<const std::int32_t> pages,
         take(next++, {.isUnread = true});
     };
     const auto readRest = [&](const support::PartRoutine& send) {
-        const PageFile source{file, time.used()};
+        const PageFile source{file};
         send(""); // or the file can't be read at all
         for (const std::int32_t index : pages.subspan(next)) {
             PageText text{.isUnread = unreadPages.contains({digest, medium, index})};
             if (!text.isUnread)
-                if (const auto page = source.startPage(index))
+                if (const auto page = source.getPage(index))
                     text = readPage(library, page.get(), medium);
             send(toBytes(text));
         }
     };
-    for (int timesStuck = 0; next < pages.size() && !time.isUp();) {
+    for (int timesStuck = 0; next < pages.size() && time.left().count() > 0;) {
         bool isReadable = false;
         const bool hasEnded
-            = support::runApartByParts(timeForAPage, readRest, [&](const std::string& part) {
+            = support::runApartByParts(time.left(), readRest, [&](const std::string& part) {
                   if (std::exchange(isReadable, true) && next < pages.size())
                       take(next++, toPage(part));
               });

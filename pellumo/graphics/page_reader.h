@@ -33,25 +33,24 @@ void readPages(CosDoc document, std::span<const std::int32_t> pages,
 // Which read pages, among others: how much of the processor they have had.
 std::chrono::milliseconds timeOfEndedProcesses();
 
-// While pages of a file are gone through. Many files can each have pages that take all their time,
+// While pages of a file are gone through, which have half the time that is left: what they say is
+// for somebody. Many files can each have pages that take all their time,
 // as signed answers to a form may. So what one takes beyond a moment is no longer there for those
 // behind it, which are left with that moment, until the person does the next thing.
 class PagesTime {
 public:
-    explicit PagesTime(const std::string& file);
+    PagesTime();
     ~PagesTime();
     PagesTime(const PagesTime&) = delete;
 
-    // Of `PageFile::timeFor`, with what others have taken.
-    std::chrono::milliseconds used() const;
-    bool isUp() const { return used() >= most_; }
+    std::chrono::milliseconds left() const;
     bool isWhole() const { return taken_.count() == 0; } // nothing is missing of it
 
     static void countAnew();
     static inline std::chrono::milliseconds moment{1'000}, spare{20'000}; // before it is missing
 
 private:
-    std::chrono::milliseconds most_, taken_, start_;
+    const std::chrono::milliseconds start_, most_, taken_;
 };
 void requireRead(const PageText& page); // raises an error if it is unread
 

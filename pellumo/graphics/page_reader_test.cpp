@@ -16,7 +16,7 @@ TEST(PagesTime, WhatOneFileTakesIsMissingForTheNextOnes)
     std::tie(PagesTime::moment, PagesTime::spare) = std::pair{10ms, 20ms};
     PagesTime::countAnew();
     const auto takeTime = [](std::chrono::milliseconds time) {
-        const PagesTime pages{""};
+        const PagesTime pages;
         support::runApart(time, []() -> std::string {
             for (volatile int i = 0;;)
                 i = i + 1;
@@ -26,10 +26,10 @@ TEST(PagesTime, WhatOneFileTakesIsMissingForTheNextOnes)
     EXPECT_TRUE(takeTime(100ms));
     EXPECT_FALSE(takeTime(1ms));
     PagesTime::spare = -1h;
-    EXPECT_FALSE(PagesTime{""}.isUp()); // each has its moment
+    EXPECT_GT(PagesTime{}.left(), 0ms); // each has its moment
     std::tie(PagesTime::moment, PagesTime::spare) = usual;
     PagesTime::countAnew();
-    EXPECT_TRUE(PagesTime{""}.isWhole());
+    EXPECT_TRUE(PagesTime{}.isWhole());
 }
 
 }

@@ -2,7 +2,6 @@
 
 #include <cairo-ft.h>
 #include <cairo-pdf.h>
-#include <chrono>
 #include <functional>
 #include <memory>
 #include <poppler.h>
@@ -31,7 +30,7 @@ namespace pellumo::graphics {
     F(cairo_stroke) F(cairo_surface_destroy) F(cairo_surface_finish) F(cairo_surface_set_mime_data) \
     F(cairo_surface_status) F(cairo_surface_write_to_png_stream) F(cairo_transform) \
     F(cairo_translate) \
-    F(g_bytes_new) F(g_bytes_unref) F(g_free) F(g_object_unref) F(poppler_document_get_n_pages) \
+    F(g_bytes_new) F(g_bytes_new_static) F(g_bytes_unref) F(g_free) F(g_object_unref) F(poppler_document_get_n_pages) \
     F(poppler_document_get_page) F(poppler_document_new_from_bytes) F(poppler_page_get_size) \
     F(poppler_page_free_image_mapping) F(poppler_page_free_text_attributes) \
     F(poppler_page_get_image_mapping) F(poppler_page_get_text) \
@@ -50,25 +49,19 @@ struct PaintingLibrary {
 const PaintingLibrary& paintingLibrary();
 
 // A page of a few lines can draw the same forms for years, or an image without end. So painting has
-// a process of its own, with so much processor time for each page; one that takes more raises an
-// error.
-inline constexpr std::chrono::seconds timeForAPage{20};
+// a process of its own, which raises an error once it has had all the time that is left.
 std::string paintApart(const std::function<std::string()>& paint);
 
-// A PDF file whose pages are gone through apart, each with its time.
+// The bytes have to outlive it.
 class PageFile {
 public:
-    // Other processes may have used up some of the time for all its pages.
-    explicit PageFile(const std::string& bytes, std::chrono::milliseconds used = {});
-
-    static std::chrono::milliseconds timeFor(const std::string& bytes);
+    explicit PageFile(const std::string& bytes);
 
     // Null when there is no such page.
-    std::unique_ptr<PopplerPage, void (*)(void*)> startPage(std::int32_t index) const;
+    std::unique_ptr<PopplerPage, void (*)(void*)> getPage(std::int32_t index) const;
 
 private:
     std::unique_ptr<PopplerDocument, void (*)(void*)> document_;
-    std::chrono::milliseconds time_; // for all pages
 };
 
 }

@@ -230,6 +230,14 @@ private:
             if (std::string readable = readableBody(value.node()); !readable.empty())
                 return readable;
         if (const cos::Stream* stream = value.node() ? cos::streamOf(value.node()) : nullptr) {
+            // Who reads asks where pictures are, and not for their pixels.
+            if (medium_ != Medium::paper
+                && model::nameOf(entryOf(value.node(), internAtom("Subtype")))
+                    == internAtom("Image"))
+                return streamText("/Type /XObject /Subtype /Image /Width 1 /Height 1"
+                                  " /ColorSpace /DeviceGray /BitsPerComponent 8"
+                        + entry("OC", entryOf(value.node(), internAtom("OC"))),
+                    std::string(1, '\0'));
             std::string data = cos::storedBytes(value.node()); // it may change the dictionary
             if (auto thin = thinOut(value.node(), data))
                 return streamText(

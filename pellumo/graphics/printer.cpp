@@ -54,7 +54,7 @@ public:
         const std::unique_ptr<cairo_surface_t, void (*)(cairo_surface_t*)> paper{
             cairo_pdf_surface_create_for_stream(append, &printed, 1, 1), cairo_surface_destroy};
         for (const PrintedPage& page : pages) {
-            const auto own = source.startPage(page.index);
+            const auto own = source.getPage(page.index);
             if (!own) // paper must not lack a page that the screen shows
                 raiseError(errUnreadableDoc);
             print(page, *own, paper.get());

@@ -21,7 +21,6 @@
 #include "system/work_limit.h"
 
 #include <algorithm>
-#include <chrono>
 #include <cmath>
 #include <functional>
 #include <set>
@@ -126,8 +125,6 @@ FieldValues::Field FieldValues::read(CPDField* field, ShownLooks& looks, bool is
 
 FieldValues::Fields FieldValues::read(PDDoc document)
 {
-    // Any number of fields may share one long text or look.
-    const os::TimeLimit time{std::chrono::seconds{20}};
     std::vector<CPDField*> all;
     Fields fields;
     ShownLooks looks{ShownLooks::Fonts::byName};
@@ -145,7 +142,7 @@ FieldValues::Fields FieldValues::read(PDDoc document)
                 &all);
         });
     for (CPDField* const field : all) {
-        if (time.isUp())
+        if (os::WorkLimit::isPresentTimeUp()) // any number may share one long text or look
             break;
         view::callOut([&] { // a damaged one hides no other
             Field read = FieldValues::read(field, looks, isXFA);
@@ -182,10 +179,10 @@ FieldValues::Fields FieldValues::read(PDDoc document)
         }
     });
     bool isRead = false;
-    if (!time.isUp())
+    if (!os::WorkLimit::isPresentTimeUp())
         view::callOut([&] {
             readLegibleWords(document, fields, isLive);
-            isRead = !time.isUp();
+            isRead = !os::WorkLimit::isPresentTimeUp();
         });
     if (!isRead) // a part of them would seem to have changed
         for (auto& [name, field] : fields)

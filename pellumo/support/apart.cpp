@@ -3,6 +3,7 @@
 #include "pellumo/core/errors.h"
 #include "system/work_limit.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <csignal>
 #include <ctime>
@@ -181,11 +182,13 @@ bool runApartByParts(std::chrono::milliseconds time,
     const std::function<void(const PartRoutine& send)>& work, const PartRoutine& take)
 {
     const auto workByParts = [&](int pipe) {
-        const PartRoutine send = [pipe](const std::string& part) {
+        const PartRoutine send = [=](const std::string& part) {
             const std::size_t size = part.size();
             if (!sendAll(pipe, reinterpret_cast<const char*>(&size), sizeof size)
                 || !sendAll(pipe, part.data(), size))
                 ::_exit(1);
+            const std::chrono::milliseconds used{std::clock() / (CLOCKS_PER_SEC / 1000)};
+            grantTime(std::max((time - used) / 3, std::chrono::milliseconds{1}));
         };
         try {
             work(send);
@@ -205,7 +208,7 @@ bool runApartByParts(std::chrono::milliseconds time,
     };
     Worker::End end{};
     {
-        Worker worker{time, workByParts};
+        Worker worker{time / 3, workByParts};
         end = worker.receive(takeWholeParts);
     }
     takeBackHeap();

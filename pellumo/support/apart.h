@@ -16,7 +16,8 @@ std::optional<std::string> runApart(
 
 // Hands on each part that `work` sends, whole and as it comes, until that ends in whatever way. For
 // what is of use also without the parts that take too much. False when it was stuck: then it may go
-// on another time.
+// on another time. No part may take more than a third of the time that is left, so one without end
+// leaves some to others.
 using PartRoutine = std::function<void(const std::string&)>;
 bool runApartByParts(std::chrono::milliseconds time,
     const std::function<void(const PartRoutine& send)>& work, const PartRoutine& take);

@@ -5,6 +5,7 @@
 #include "pellumo/testing/host_test.h"
 #include "pellumo/text/text.h"
 #include "pellumo/text/text_record.h"
+#include "system/time_guard.h"
 
 #include <fcntl.h>
 #include <sys/wait.h>
@@ -94,10 +95,13 @@ TEST_F(ServicesTest, WorkThatIsDoneApartEndsInTime)
         while (isEndless) { }
         return large;
     };
+    const os::TimeGuard word;
+    const auto whole = os::TimeGuard::timeForPart();
     EXPECT_EQ(runApart(50ms, endless), std::nullopt);
+    EXPECT_LT(os::TimeGuard::timeForPart(), whole - 40ms);
     std::vector<std::string> parts;
     EXPECT_TRUE(pellumo::support::runApartByParts(
-        50ms,
+        100ms,
         [&](const auto& send) {
             send(large);
             send("");

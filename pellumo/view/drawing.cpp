@@ -15,16 +15,12 @@
 #include "system/work_limit.h"
 
 #include <algorithm>
-#include <chrono>
 #include <utility>
 
 namespace pellumo::view {
 namespace {
 
 using graphics::DrawKind;
-
-// Hundreds of fields without a look may share one long text.
-constexpr std::chrono::seconds timeForAnnotations{10};
 
 using PageViewCallback = void (*)(PageView);
 
@@ -86,9 +82,8 @@ void drawAnnotations(PageView pageView, const DeviceRect& update)
     }
     std::stable_sort(annotations.begin(), annotations.end(),
         [](const auto& one, const auto& other) { return one.first < other.first; });
-    const os::TimeLimit time{timeForAnnotations};
     for (const auto& [layer, annotation] : annotations) {
-        if (time.isUp()) // whoever had them drawn fails
+        if (os::WorkLimit::isPresentTimeUp()) // whoever had them drawn fails
             break;
         if (model::isAnnotValid(annotation)) // drawing one may run a script that removes another
             drawAnnotation(pageView, annotation, update);

@@ -9,7 +9,6 @@
 #include "pellumo/fonts/shown_text.h"
 #include "pellumo/graphics/marked_texts.h"
 #include "pellumo/graphics/page_reader.h"
-#include "pellumo/graphics/painting_library.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/object_text.h"
 #include "pellumo/model/page_tree.h"
@@ -21,7 +20,6 @@
 #include "pellumo/view/call_out.h"
 
 #include <algorithm>
-#include <chrono>
 #include <cmath>
 #include <functional>
 #include <map>
@@ -594,11 +592,10 @@ std::vector<std::vector<ShownText>> readTextsBeside(
         own = std::exchange(unread, {});
     };
     // Pages that are too large to be gone through for their order may still tell their texts.
-    // Nobody waits twice for many of them.
-    const std::chrono::milliseconds start = graphics::timeOfEndedProcesses();
     if (!own.empty())
         catchError([&] { readAs(graphics::Medium::readerOfOrder); });
-    if (!own.empty() && graphics::timeOfEndedProcesses() - start < graphics::timeForAPage * 3 / 2)
+    unread.clear();
+    if (!own.empty())
         readAs(graphics::Medium::reader);
     return texts;
 }

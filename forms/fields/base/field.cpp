@@ -17,7 +17,6 @@
 #include "system/work_limit.h"
 
 #include <algorithm>
-#include <chrono>
 #include <iterator>
 #include <ranges>
 #include <unordered_set>
@@ -494,9 +493,8 @@ void CPDField::regenerateAppearances(const FormString& displayText, bool keepExi
     if (running.guard && getType() != "Sig"_atom && IsLockedBySignature(*this))
         return;
     // A field may stand on thousands of pages, with a long text.
-    constexpr std::chrono::seconds longestDrawing{40};
-    const os::TimeLimit time{longestDrawing};
-    for (std::uint32_t i = 0; running.guard && !time.isUp() && i < getWidgetCount(); ++i)
+    const auto isTimeUp = &os::WorkLimit::isPresentTimeUp;
+    for (std::uint32_t i = 0; running.guard && !isTimeUp() && i < getWidgetCount(); ++i)
         if (CWidget* widget = getWidget(i))
             widget->buildAppearance(text, keepExisting);
 }

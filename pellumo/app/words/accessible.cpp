@@ -32,12 +32,10 @@
 #include "system/reading/box_heads.h"
 #include "system/reading/box_words.h"
 #include "system/reading/page_reading.h"
-#include "system/time_guard.h"
 #include "system/work_limit.h"
 
 #include <algorithm>
 #include <array>
-#include <chrono>
 #include <cmath>
 #include <functional>
 #include <iterator>
@@ -1039,11 +1037,6 @@ bool isFocusOfOneLine(const FormUser& user)
 
 void printAccessible(FormUser& user, Arguments)
 {
-    // Each field of a page is compared with those beside it. A file can have any number in one
-    // place, and of texts and links, too.
-    constexpr std::chrono::seconds longest{40};
-    const os::TimeLimit time{longest};
-    const os::TimeGuard guard{longest, os::TimeGuard::LargeFiles::takeNoLonger};
     AccessibleItem document = readDocument(user, Reading::everything);
     if (ui::Calendar* const calendar = findOpenCalendar())
         addCalendar(document, *calendar,

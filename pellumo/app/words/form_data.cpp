@@ -1,5 +1,6 @@
 #include "pellumo/app/failure_watch.h"
 #include "pellumo/app/form_user.h"
+#include "pellumo/app/fresh_start.h"
 #include "pellumo/app/script_watch.h"
 #include "pellumo/app/words/words.h"
 #include "pellumo/ui/hands.h"
@@ -56,6 +57,7 @@ constexpr Word formDataTable[] = {
         [](FormUser&, Arguments arguments) {
             refuseOpenFile(arguments[0]);
             chooseWithFile("PeluForm:FormData_ExportData", arguments[0], false);
+            noteWritten(arguments[0]);
         }},
     {"import", "FILE", "fills the form from such a file",
         [](FormUser&, Arguments arguments) {

@@ -142,7 +142,6 @@ void joinFieldsOfSameNames(CPDFieldTree& tree)
 bool drawAllFields(CPDFieldTree& tree)
 {
     bool allDrawn = true;
-    const os::TimeLimit time{longestDrawing};
     const bool walked = tree.forEachField(true, [&](CPDField* field) {
         allDrawn &= !tryHost([&] {
             for (std::uint32_t i = 0; i < field->getWidgetCount(); ++i)
@@ -156,7 +155,7 @@ bool drawAllFields(CPDFieldTree& tree)
                         button->takeStatesIn();
             }
         });
-        return !time.isUp(); // or whoever opens it fails
+        return !os::WorkLimit::isPresentTimeUp(); // or whoever opens it fails
     });
     return walked && allDrawn;
 }

@@ -30,6 +30,7 @@
 #include "system/work_limit.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cstdlib>
 #include <deque>
 #include <functional>
@@ -596,9 +597,9 @@ bool MakeMissingAppearance(CWidget& widget)
     return isWrong ? makeAppearance(widget) : bool{isStillThere};
 }
 
-static void completeAll(
-    PDDoc document, CPDFieldTree* tree, bool isForFile, const std::function<bool()>& isTimeUp)
+static void completeAll(PDDoc document, CPDFieldTree* tree, bool isForFile)
 {
+    const auto isTimeUp = &os::WorkLimit::isPresentOnePassed;
     const DamageHeldBack damage{*tree};
     if (isForFile)
         takeLooksBack(document);
@@ -661,17 +662,14 @@ void MakeMissingAppearances(PDDoc document, LockedWidgets locked)
     CPDFieldTree* tree = GetAllFields(document, true);
     if (!tree)
         return;
-    if (locked != LockedWidgets::leftOut) {
-        const os::TimeLimit time{longestDrawing};
-        completeAll(document, tree, false, [&] { return time.isUp(); });
-        return;
-    }
+    if (locked != LockedWidgets::leftOut)
+        return completeAll(document, tree, false);
     // A file is saved all the same where they take too long, with the others as they came.
-    const os::WorkLimit limit{longestDrawing / 2};
+    constexpr std::chrono::seconds longest{15};
+    const os::WorkLimit limit{longest};
     std::int32_t error = 0;
     try {
-        error
-            = tryHost([&] { completeAll(document, tree, true, [&] { return limit.isPassed(); }); });
+        error = tryHost([&] { completeAll(document, tree, true); });
     } catch (const std::bad_alloc&) {
         error = errOutOfMemory;
     }
@@ -754,8 +752,8 @@ void KeepLooks(PDDoc document)
     CPDFieldTree* const tree = GetAllFields(document, true);
     if (!tree)
         return;
-    const os::TimeLimit time{longestDrawing};
-    for (std::uint32_t i = 0; i < tree->getTerminalFieldCount() && !time.isUp(); ++i)
+    const auto isTimeUp = &os::WorkLimit::isPresentTimeUp;
+    for (std::uint32_t i = 0; i < tree->getTerminalFieldCount() && !isTimeUp(); ++i)
         tryHost([&] { completeLooks(*tree->getTerminalField(i)); });
     auto& signedLooks = GetDocScriptState(document, true)->signedLooks.emplace();
     for (std::uint32_t i = 0; i < tree->getTerminalFieldCount(); ++i)

@@ -2,12 +2,7 @@
 
 #include "pellumo/api/types.h"
 
-#include <chrono>
-
 class CWidget;
-
-// For the fields of a form, of which thousands may share one long text.
-inline constexpr std::chrono::seconds longestDrawing{30};
 
 // Programs that fill in a form often leave it to the viewer to show the new values. Some say so
 // with NeedAppearances, others just leave out the appearance, or leave the old one there. Neither

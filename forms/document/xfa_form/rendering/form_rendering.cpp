@@ -36,7 +36,6 @@
 #include "forms/xfa/layout/pass/form_layout.h"
 #include "forms/xfa/layout/traversal/traversal_order.h"
 #include "pellumo/api/dig_sig_priv.h"
-#include "pellumo/api/layout_time.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view.h"
@@ -361,11 +360,9 @@ void XFAFormRendering::regenerate(bool reportsErrors)
     if (state_->isRegenerating || !state_->layout || hasFailed || !form_.getDocument())
         return;
     const xqRef<piDocumentContext> held(&form_); // a script may close the document
-    // A click may show as much as a form can hold when it is opened.
-    const os::TimeLimit time(longestLayout);
     const AtEnd end([&] {
         state_->isRegenerating = false;
-        hasFailed |= time.isUp();
+        hasFailed |= os::WorkLimit::isPresentTimeUp();
     });
     state_->isRegenerating = true;
     const std::int32_t error = tryHost([&] {
