@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <cctype>
 #include <cmath>
+#include <functional>
 #include <iterator>
 #include <limits>
+#include <ranges>
 #include <set>
 #include <span>
 #include <utility>
@@ -25,49 +27,40 @@ bool isQuestion(const std::string& words)
     return words.ends_with('?') || words.ends_with(':');
 }
 
-// As "Are you married? yes" and "Status: single", whose next answers stand before their boxes, too.
-bool endsWithAnswer(const std::string& words)
+// As "(please tick)", and unlike "(a) smoking"
+bool isRemark(const std::string& words)
 {
-    const std::size_t mark = words.find_last_of("?:");
-    if (mark == words.npos || mark == 0 || mark + 2 >= words.size() || words[mark + 1] != ' ')
-        return false;
-    return words[mark] == '?'
-        || (!std::isdigit(static_cast<unsigned char>(words[mark - 1]))
-            && words.find(' ', mark + 2) == words.npos);
+    return !hasLetters(words) || (words.starts_with('(') && words.find(')') + 1 == words.size());
 }
 
+bool isNumber(const std::string& words)
+{
+    return !words.empty() && words.find_first_not_of("0123456789") == words.npos;
+}
+
+// What stands behind the mark of a question, as in "Are you married? yes" and "Status: single", but
+// for a time of day; none without such a mark.
+std::string findAnswer(const std::string& words)
+{
+    const std::size_t mark = words.find_last_of("?:");
+    const bool isMark = mark != words.npos && mark > 0
+        && (mark + 1 == words.size() || words[mark + 1] == ' ')
+        && (words[mark] == '?' || !std::isdigit(static_cast<unsigned char>(words[mark - 1])));
+    return isMark ? words.substr(std::min(mark + 2, words.size())) : "";
+}
+
+// The boxes of a line have their words all before them, or all behind them.
 class Rows {
 public:
     Rows(const std::vector<PageLine>& lines, const std::vector<std::string>& words,
         const std::vector<TabStop>& stops)
         : words_{words}
     {
-        std::vector<std::size_t> telling, wrapped;
-        for (std::size_t i = 0; i < lines.size(); ++i)
-            if (hasLetters(words[i])) // a sign says nothing
-                (isWrapped(lines[i], stops) ? wrapped : telling).push_back(i);
-        for (const StopRow& row : findRows(stops)) {
-            std::vector<Part> parts;
-            for (const std::size_t i : row)
-                parts.push_back(
-                    {stops[i].kind == TabStop::Kind::box ? Part::Kind::box : Part::Kind::field, i,
-                        stops[i].place});
-            const std::vector<Part> ofStops = parts;
-            if (std::ranges::none_of(ofStops, isBox))
-                continue;
-            for (const std::size_t i : findTextsBeside(ofStops, lines, telling))
-                parts.push_back({Part::Kind::text, i, lines[i].place});
-            std::ranges::stable_sort(
-                parts, {}, [](const Part& part) { return centerOf(part.place); });
+        for (std::vector<Part>& parts : findLinesOfBoxes(lines, stops)) {
             leaveItemNumbers(parts);
-            const Part last = parts.back();
-            for (const std::size_t i : wrapped)
-                if (isBox(last) && lines[i].labelled == stops[last.number].number)
-                    parts.push_back({Part::Kind::text, i,
-                        {last.place.right, last.place.top, last.place.right, last.place.bottom}});
-            readRow(parts);
+            cutLine(parts, lines, stops);
         }
-        followStacks(lines, stops);
+        decide(lines, stops);
         leaveQuestionsOfStacks(stops);
         findHeads(lines, stops);
     }
@@ -75,44 +68,124 @@ public:
     std::vector<BoxWords> take() { return std::move(found_); }
 
 private:
+    enum class Side { unclear, before, behind };
+
+    // Texts and boxes by turns
+    struct Run {
+        std::vector<Part> parts;
+        Side side = Side::unclear;
+        bool mayFollow = false; // the others of the page, or else be behind
+        bool areProbablyBehind = false;
+    };
+
     static bool isBox(const Part& part) { return part.kind == Part::Kind::box; }
     static bool isText(const Part& part) { return part.kind == Part::Kind::text; }
 
-    // Whether a text begins the line below its box, which had no room for it.
-    static bool isWrapped(const PageLine& line, const std::vector<TabStop>& stops)
+    // Each from its left. What stands in another column may be half a line higher, so that a box is
+    // in line with the text that is nearest to it.
+    std::vector<std::vector<Part>> findLinesOfBoxes(
+        const std::vector<PageLine>& lines, const std::vector<TabStop>& stops) const
     {
-        const auto box = line.labelled && line.isBehindLabelled
-            ? std::ranges::find(stops, *line.labelled, &TabStop::number)
-            : stops.end();
-        return box != stops.end() && box->kind == TabStop::Kind::box
-            && middleOf(line.place) < box->place.bottom && line.place.left < box->place.left;
+        std::vector<std::size_t> texts; // from the bottom
+        double highest = 0;
+        for (std::size_t i = 0; i < lines.size(); ++i)
+            if (hasLetters(words_[i])) { // a sign says nothing
+                texts.push_back(i);
+                highest = std::max(highest, heightOf(lines[i].place));
+            }
+        const auto middleOfText = [&](std::size_t i) { return middleOf(lines[i].place); };
+        std::ranges::stable_sort(texts, {}, middleOfText);
+        const auto findTexts = [&](double bottom, double top) {
+            return std::ranges::subrange(std::ranges::lower_bound(texts, bottom, {}, middleOfText),
+                std::ranges::upper_bound(texts, top, {}, middleOfText));
+        };
+        const auto gapTo = [](const FixedRect& text, const FixedRect& box) {
+            return std::max({double(text.left) - box.right, double(box.left) - text.right, 0.0});
+        };
+        const auto findTextsBeside = [&](const FixedRect& box) {
+            return findTexts(box.bottom - highest, box.top + highest)
+                | std::views::filter([&, box](std::size_t text) {
+                      const FixedRect& place = lines[text].place;
+                      return isBeside(place, box) && !isOver(place, box);
+                  });
+        };
+        std::vector<double> raised; // texts right beside a box, above its middle
+        for (const TabStop& stop : stops)
+            if (stop.kind == TabStop::Kind::box)
+                for (const std::size_t text : findTextsBeside(stop.place))
+                    if (gapTo(lines[text].place, stop.place) < heightOf(lines[text].place))
+                        raised.push_back(middleOfText(text) - middleOf(stop.place));
+        const double usual = raised.empty() ? 0 : medianOf(std::move(raised));
+        std::vector<std::pair<std::size_t, std::size_t>> boxes; // and the text of each
+        for (std::size_t i = 0; i < stops.size(); ++i) {
+            const FixedRect& box = stops[i].place;
+            if (stops[i].kind != TabStop::Kind::box)
+                continue;
+            constexpr double aside = 0.05; // what a distance in the line counts to one across it
+            double least = std::numeric_limits<double>::max();
+            std::size_t nearest = 0;
+            for (const std::size_t text : findTextsBeside(box)) {
+                const double distance = std::abs(middleOfText(text) - middleOf(box) - usual)
+                    + aside * gapTo(lines[text].place, box);
+                if (distance < least) {
+                    least = distance;
+                    nearest = text;
+                }
+            }
+            if (least < std::numeric_limits<double>::max())
+                boxes.emplace_back(i, nearest);
+        }
+        std::ranges::stable_sort(
+            boxes, std::greater{}, [&](const auto& box) { return middleOfText(box.second); });
+        std::vector<std::vector<Part>> found;
+        for (auto first = boxes.begin(), end = first; first != boxes.end(); first = end) {
+            const FixedRect& line = lines[first->second].place;
+            const double middle = middleOf(line), reach = heightOf(line) / 4;
+            std::vector<Part> parts;
+            for (; end != boxes.end() && middle - middleOfText(end->second) < reach; ++end)
+                parts.push_back({Part::Kind::box, end->first, stops[end->first].place});
+            const std::vector<Part> own = parts;
+            for (const std::size_t text : findTexts(middle - 2 * reach, middle + reach))
+                if (std::ranges::none_of(
+                        own, [&](const Part& box) { return isOver(lines[text].place, box.place); }))
+                    parts.push_back({Part::Kind::text, text, lines[text].place});
+            for (std::size_t i = 0; i < stops.size(); ++i)
+                if (stops[i].kind != TabStop::Kind::box && isBeside(line, stops[i].place))
+                    parts.push_back({Part::Kind::field, i, stops[i].place});
+            std::ranges::stable_sort(
+                parts, {}, [](const Part& part) { return centerOf(part.place); });
+            found.push_back(std::move(parts));
+        }
+        return found;
     }
 
-    // Boxes as high as their lines are apart reach into the next one, whose texts aren't theirs.
-    static std::vector<std::size_t> findTextsBeside(
-        Parts stops, const std::vector<PageLine>& lines, const std::vector<std::size_t>& telling)
+    // As the numbers of a scale below its boxes
+    static bool isOver(const FixedRect& text, const FixedRect& box)
     {
-        std::vector<std::pair<std::size_t, double>> beside; // and how far from the middle of a box
-        double nearest = std::numeric_limits<double>::max();
-        for (const std::size_t i : telling) {
-            double miss = std::numeric_limits<double>::max();
-            const double center = centerOf(lines[i].place);
-            if (std::ranges::any_of(stops, [&](const Part& stop) {
-                    return center > stop.place.left && center < stop.place.right;
-                }))
-                continue; // as the numbers of a scale below its boxes
-            for (const Part& stop : stops)
-                if (isBox(stop) && isBeside(lines[i].place, stop.place))
-                    miss
-                        = std::min(miss, std::abs(middleOf(lines[i].place) - middleOf(stop.place)));
-            if (miss < std::numeric_limits<double>::max())
-                beside.emplace_back(i, miss);
-            nearest = std::min(nearest, miss);
+        return centerOf(text) > box.left && centerOf(text) < box.right;
+    }
+
+    // The text that begins the next line, for which there was no room behind the last box. Where a
+    // text stands before the first one, the order of the page has to say so.
+    std::optional<std::size_t> findWrapped(
+        Parts run, const std::vector<PageLine>& lines, const std::vector<TabStop>& stops) const
+    {
+        const Part &first = run.front(), &last = run.back();
+        if (!isBox(last))
+            return {};
+        const double height = heightOf(last.place);
+        std::optional<std::size_t> found;
+        for (std::size_t i = 0; i < lines.size(); ++i) {
+            const PageLine& line = lines[i];
+            const double below = middleOf(last.place) - middleOf(line.place);
+            const bool isNext = isBox(first) ? run.size() > 1 && below < 2 * height
+                    && os::isNear(line.place.left, first.place.left, height / 2)
+                                             : line.labelled == stops[last.number].number
+                    && line.isBehindLabelled && line.place.left < last.place.left;
+            if (isNext && below > height / 2 && !isQuestion(words_[i])
+                && (!found || middleOf(line.place) > middleOf(lines[*found].place)))
+                found = i;
         }
-        std::vector<std::size_t> found;
-        for (const auto& [i, miss] : beside)
-            if (miss - nearest < heightOf(lines[i].place) / 2)
-                found.push_back(i);
         return found;
     }
 
@@ -136,6 +209,192 @@ private:
     static bool isNear(const Part& left, const Part& right, double widest = widestToWords)
     {
         return gapBetween(left, right) < widest * heightOf((isText(left) ? left : right).place);
+    }
+
+    // Whether a new run begins there.
+    static bool areApart(Parts parts, std::size_t i)
+    {
+        const Part &one = parts[i - 1], &next = parts[i];
+        if (one.kind != next.kind)
+            return one.kind == Part::Kind::field || next.kind == Part::Kind::field;
+        if (!isBox(one))
+            return true;
+        // The answers in two columns, and not the boxes of a scale between two words
+        const bool haveTexts = i > 1 && isText(parts[i - 2]) && i + 1 < parts.size()
+            && isText(parts[i + 1]) && isNear(next, parts[i + 1], 1);
+        const bool areMore
+            = (i > 2 && isBox(parts[i - 3])) || (i + 2 < parts.size() && isBox(parts[i + 2]));
+        return haveTexts && areMore && !isNear(one, next, 1);
+    }
+
+    // Whether the last text is far from its box, and those between the boxes are near.
+    static bool isTextOfOthers(Parts run)
+    {
+        const Part &box = run[run.size() - 2], &text = run.back();
+        const double gap = gapBetween(box, text);
+        return isText(text) && !isNear(box, text)
+            && gap > 3 * gapBetween(run[run.size() - 4], run[run.size() - 3]);
+    }
+
+    // At fields, and at what stands in another cell.
+    void cutLine(Parts parts, const std::vector<PageLine>& lines, const std::vector<TabStop>& stops)
+    {
+        for (std::size_t first = 0; first < parts.size();) {
+            std::size_t end = first + 1;
+            while (end < parts.size() && !areApart(parts, end))
+                ++end;
+            Run run{{parts.begin() + static_cast<std::ptrdiff_t>(first),
+                parts.begin() + static_cast<std::ptrdiff_t>(end)}};
+            if (end - first > 3 && isTextOfOthers(run.parts))
+                run.parts.pop_back();
+            const Part last = run.parts.back();
+            if (const auto wrapped = findWrapped(run.parts, lines, stops))
+                run.parts.push_back({Part::Kind::text, *wrapped,
+                    {last.place.right, last.place.top, last.place.right, last.place.bottom}});
+            if (std::ranges::any_of(run.parts, isBox)) {
+                judge(run, end < parts.size() && parts[end].kind == Part::Kind::field);
+                runs_.push_back(std::move(run));
+            }
+            first = end;
+        }
+    }
+
+    // The texts between the boxes of a run, which belong to one of them for sure.
+    struct Inner {
+        std::size_t texts = 0, numbers = 0, remarked = 0;
+        double height = 0;
+        double toBefore = 0, toBehind = 0; // from the boxes behind and before them
+    };
+
+    Inner findInner(Parts run) const
+    {
+        Inner inner;
+        for (std::size_t i = 1; i + 1 < run.size(); ++i)
+            if (isText(run[i])) {
+                const std::string& words = words_[run[i].number];
+                ++inner.texts;
+                inner.numbers += isNumber(words);
+                inner.remarked += words.ends_with(')');
+                inner.height += heightOf(run[i].place);
+                inner.toBefore += gapBetween(run[i], run[i + 1]);
+                inner.toBehind += gapBetween(run[i - 1], run[i]);
+            }
+        return inner;
+    }
+
+    static bool areNumbers(const Inner& inner)
+    {
+        return inner.texts > 0 && inner.numbers == inner.texts;
+    }
+
+    // What stands before the first box may as well be a question, with a remark or a sign, or say
+    // what the least mark means.
+    bool mayBeAnswer(const std::string& first, const Inner& inner) const
+    {
+        const std::string answer = findAnswer(first);
+        const std::string& own = answer.empty() ? first : answer;
+        return !isQuestion(first) && !isRemark(own)
+            && !(own.ends_with(')') && inner.texts > 0 && inner.remarked == 0)
+            && (areNumbers(inner) ? isNumber(own.substr(own.rfind(' ') + 1)) : !isNumber(answer));
+    }
+
+    // And behind the last one, the next question, a remark, or what the best mark means
+    bool mayBeLastAnswer(const std::string& last, const Inner& inner) const
+    {
+        return !last.ends_with('?') && !isRemark(last)
+            && (!areNumbers(inner) || isNumber(last.substr(0, last.find(' '))));
+    }
+
+    void judge(Run& run, bool isBeforeField) const
+    {
+        const std::vector<Part>& parts = run.parts;
+        const Part &first = parts.front(), &last = parts.back();
+        const std::ptrdiff_t boxes = std::ranges::count_if(parts, isBox);
+        Inner inner = findInner(parts);
+        // In columns, boxes may stand well behind their words, or a little before them.
+        const bool areInColumns = !isBeforeField && isText(first) && isBox(last)
+            && (inner.texts == 0
+                || gapBetween(first, parts[1]) * static_cast<double>(inner.texts)
+                    < 3 * std::max(inner.toBefore, inner.height));
+        const double widest = isBox(first) && isText(last) ? 4 : widestToWords;
+        bool areBefore = true, areBehind = true;
+        for (std::size_t i = 0; i < parts.size(); ++i)
+            if (isBox(parts[i])) {
+                areBefore &= i > 0 && isText(parts[i - 1])
+                    && (areInColumns || isNear(parts[i - 1], parts[i]));
+                // The last of several may have a field to write its words into, or none.
+                areBehind &= i + 1 < parts.size()
+                    ? isText(parts[i + 1]) && isNear(parts[i], parts[i + 1], widest)
+                    : inner.texts > 0 && (isBeforeField || (!areBefore && inner.texts > 1));
+            }
+        // As "Own car   [ ] Plate ___", where boxes of several lines stand below each other
+        if (boxes == 1 && isBeforeField && isText(first) && isText(last) && areBehind
+            && !isQuestion(words_[first.number])
+            && words_[last.number].find(',') == std::string::npos)
+            return;
+        if (areBefore != areBehind) {
+            run.side = areBefore ? Side::before : Side::behind;
+            return;
+        }
+        if (!areBefore)
+            return;
+        const bool mayBeFirst = mayBeAnswer(words_[first.number], inner);
+        const bool mayBeLast = isBox(last) || mayBeLastAnswer(words_[last.number], inner);
+        if (boxes == 1)
+            inner = {1, 0, 0, heightOf(last.place), gapBetween(first, parts[1]),
+                gapBetween(parts[1], last)};
+        constexpr double clearly = 2;
+        const bool isNearBefore = inner.toBefore * clearly < inner.toBehind;
+        if (mayBeFirst != mayBeLast)
+            run.side = mayBeFirst ? Side::before : Side::behind;
+        else if (inner.toBehind * clearly < inner.toBefore)
+            run.side = Side::behind;
+        // Boxes wider than their squares stand a little apart from the words behind them, too.
+        else if ((isNearBefore && inner.toBehind > inner.height)
+            || !findAnswer(words_[first.number]).empty())
+            run.side = Side::before;
+        else if (boxes > 1) {
+            run.mayFollow = true;
+            run.areProbablyBehind = isBeforeField
+                ? words_[last.number].find(',') != std::string::npos
+                : !isNearBefore;
+        }
+    }
+
+    void decide(const std::vector<PageLine>& lines, const std::vector<TabStop>& stops)
+    {
+        std::ptrdiff_t behind = 0; // less those before
+        for (const Run& run : runs_)
+            if (run.side != Side::unclear)
+                behind += (run.side == Side::behind ? 1 : -1)
+                    * std::ranges::count_if(run.parts, isBox);
+        for (Run& run : runs_) {
+            if (run.side == Side::unclear && run.mayFollow)
+                run.side = behind > 0 || (behind == 0 && run.areProbablyBehind) ? Side::behind
+                    : behind < 0                                                ? Side::before
+                                                                                : Side::unclear;
+            addWords(run);
+        }
+        followStacks(lines, stops);
+    }
+
+    void addWords(const Run& run)
+    {
+        const std::vector<Part>& parts = run.parts;
+        if (run.side == Side::unclear) {
+            if (parts.size() == 3 && isText(parts[0]) && isText(parts[2]))
+                undecided_.push_back({parts[1].number, parts[0].number, parts[2].number});
+            return;
+        }
+        const bool areBefore = run.side == Side::before;
+        std::optional<std::size_t> question;
+        if (!areBefore && isText(parts[0]) && !isRemark(words_[parts[0].number])
+            && (std::ranges::count_if(parts, isBox) > 1 || isQuestion(words_[parts[0].number])))
+            question = parts[0].number;
+        for (std::size_t i = 0; i < parts.size(); ++i)
+            if (isBox(parts[i]) && (areBefore || i + 1 < parts.size()))
+                found_.push_back(
+                    {parts[i].number, parts[areBefore ? i - 1 : i + 1].number, question});
     }
 
     // The question beside answers that stand one below another is in line with one of them.
@@ -260,83 +519,8 @@ private:
         return {};
     }
 
-    // Texts and boxes by turns, up to a field or to what stands in another cell.
-    void readRow(Parts parts)
-    {
-        for (std::size_t first = 0; first < parts.size();) {
-            std::size_t end = first + 1;
-            while (end < parts.size() && parts[end].kind != Part::Kind::field
-                && parts[end - 1].kind != Part::Kind::field
-                && !(isText(parts[end]) && isText(parts[end - 1])))
-                ++end;
-            readTurns(parts.subspan(first, end - first),
-                end < parts.size() && parts[end].kind == Part::Kind::field);
-            first = end;
-        }
-    }
-
-    void readTurns(Parts parts, bool isBeforeField)
-    {
-        bool areBefore = true, areBehind = true;
-        double before = 0, behind = 0, height = 0; // of those with texts on both sides
-        std::ptrdiff_t boxes = 0;
-        // In columns, boxes may stand well behind their words, or a little before them.
-        const bool areInColumns = !isBeforeField && isText(parts.front()) && isBox(parts.back());
-        const double widest = isBox(parts.front()) && isText(parts.back()) ? 4 : widestToWords;
-        for (std::size_t i = 0; i < parts.size(); ++i) {
-            if (!isBox(parts[i]))
-                continue;
-            const bool hasBefore
-                = i > 0 && isText(parts[i - 1]) && (areInColumns || isNear(parts[i - 1], parts[i]));
-            const bool hasBehind = i + 1 < parts.size() && isText(parts[i + 1])
-                && isNear(parts[i], parts[i + 1], widest);
-            // The last of several may have a field to write its words into.
-            const bool isOther = isBeforeField && i + 1 == parts.size() && boxes > 0;
-            areBefore &= hasBefore;
-            areBehind &= hasBehind || isOther;
-            if (hasBefore && hasBehind) {
-                before += gapBetween(parts[i - 1], parts[i]);
-                behind += gapBetween(parts[i], parts[i + 1]);
-                height += heightOf(parts[i + 1].place);
-            }
-            ++boxes;
-        }
-        if (boxes == 0)
-            return;
-        const bool isBetween = areBefore && areBehind && parts.size() == 3;
-        if (areBefore && isText(parts[0]) && endsWithAnswer(words_[parts[0].number])) {
-            areBehind = false;
-        } else if (areBefore && areBehind) {
-            constexpr double clearly = 2;
-            const std::string last = isText(parts.back()) ? words_[parts.back().number] : "";
-            const bool isClear = behind * clearly < before || isQuestion(words_[parts[0].number]);
-            const bool isNearer = !isClear && before * clearly < behind;
-            // Boxes wider than their squares stand a little apart from the words behind them, too.
-            areBefore = isNearer && behind > height;
-            // As "[ ] yes, since ___", and unlike "yes [ ] no [ ] Age ___"
-            areBehind = isClear
-                || (!areBefore && boxes > 1 && !last.starts_with('(')
-                    && (isBeforeField ? last.find(',') != last.npos : !isNearer));
-        }
-        // As "Own car   [ ] Plate ___", where boxes of several lines stand below each other
-        const bool isOfField = areBehind && !areBefore && boxes == 1 && isBeforeField
-            && isText(parts[0]) && !isQuestion(words_[parts[0].number])
-            && words_[parts.back().number].find(',') == std::string::npos;
-        if (isOfField || areBefore == areBehind) {
-            if (isBetween)
-                undecided_.push_back({parts[1].number, parts[0].number, parts[2].number});
-            return;
-        }
-        std::optional<std::size_t> question;
-        if (areBehind && isText(parts[0]) && (boxes > 1 || isQuestion(words_[parts[0].number])))
-            question = parts[0].number;
-        for (std::size_t i = 0; i < parts.size(); ++i)
-            if (isBox(parts[i]) && (areBefore || i + 1 < parts.size()))
-                found_.push_back(
-                    {parts[i].number, parts[areBefore ? i - 1 : i + 1].number, question});
-    }
-
     const std::vector<std::string>& words_;
+    std::vector<Run> runs_;
     std::vector<BoxWords> found_;
     struct Undecided {
         std::size_t stop, before, behind;

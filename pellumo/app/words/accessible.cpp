@@ -655,7 +655,17 @@ void nameBoxes(DescribedPage& page, const PageTexts& texts, const ReadPage& read
         return;
     std::vector<std::string> words;
     std::ranges::transform(read.lines, std::back_inserter(words), wordsOf);
-    const std::vector<BoxWords> boxes = findWordsOfBoxes(read.lines, words, page.stops);
+    std::vector<PageLine> lines = read.lines;
+    for (PageLine& line : lines) { // where they are seen, and not where they were read
+        line.place = texts.places[line.texts.front()];
+        for (const std::size_t text : line.texts) {
+            const FixedRect& place = texts.places[text];
+            line.place = {std::min(line.place.left, place.left),
+                std::max(line.place.top, place.top), std::max(line.place.right, place.right),
+                std::min(line.place.bottom, place.bottom)};
+        }
+    }
+    const std::vector<BoxWords> boxes = findWordsOfBoxes(lines, words, page.stops);
     const std::vector<BoxHead> heads = findHeadsOfBoxes(texts, page.stops, boxes);
     const std::vector<std::optional<std::size_t>> last
         = findTextsBefore(read, page.stops, boxes, heads);
