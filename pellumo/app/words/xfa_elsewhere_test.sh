@@ -201,6 +201,13 @@ shows "$work/edited.pdf" Zoe Hut Mill
 expect 0 '' "$work/edited.pdf" save "$work/again.pdf"
 shows "$work/again.pdf" Zoe Hut Mill
 
+# What a server had put there is back where the file still has it, as it was stored.
+form bound "$(for each in rent:flat sum:work; do echo "<field name='${each%:*}' locale='de_DE'><value><decimal fracDigits='3'/></value>
+    <bind match='dataRef' ref='\$.${each#*:}.sum'/></field>"; done)" '<flat><sum>12.500</sum></flat><work><sum>3.250</sum></work>'
+edit "$work/bound.pdf" "$work/edited.pdf" '/T <feff0073/s,$,\n  /V (7),'
+browse "$work/edited.pdf" "$work/browsed.pdf" 's,12.500,7,'
+shows "$work/browsed.pdf" 12,5 7
+
 # A form that nobody has saved here may have no mark of theirs. What they have put into the data is told from a server's then,
 # which has more there.
 while read -r rent deposit shown; do

@@ -277,7 +277,7 @@ void XFAFormLoading::tellOfValuesGivenUp()
          "shown. To keep what it wrote, type it again: ",
         {values.begin(), locked});
     if (const auto beside = std::exchange(keptBesideGivenUp_, {}); locked != values.begin())
-        tell("It has also filled in fields that were empty, which are kept: ", beside);
+        tell("What it has written into these fields is kept: ", beside);
     tell("Another program has changed fields that nobody may fill in. They have what the form's "
          "data say again: ",
         {locked, kept.begin()});
@@ -472,8 +472,10 @@ XFAFormLoading::FilledData XFAFormLoading::takeOwnValues(XFAFormModelImpl& model
         = isWatched ? listForbidden(model, values) : std::vector<XFAOwnValue>{};
     keptBesideGivenUp_.clear();
     if (isWatched)
-        std::ranges::copy_if(values, std::back_inserter(keptBesideGivenUp_),
-            [](const XFAOwnValue& own) { return own.fillsGap && !own.corrects; });
+        std::ranges::copy_if(
+            values, std::back_inserter(keptBesideGivenUp_), [](const XFAOwnValue& own) {
+                return own.fillsGap && !own.corrects && !own.isRestored;
+            });
     FilledData filled;
     const std::size_t taken = fillGaps(form_, values, filled);
     const auto isLeft = [&](const XFAOwnValue& own) { // it could not be taken

@@ -21,6 +21,8 @@ public:
     void noteTyped(const std::string& field, const xqString& text, XFANodeImpl* node);
     void findLostGroups(XFAFormModelImpl& form); // once all are noted
     std::function<bool(XFANodeImpl&)> isOfOthers; // no browser has written the data of that field
+    // What the field showed before a browser has written them; empty where nobody knows.
+    std::function<xqString(XFANodeImpl&)> getTextBefore;
 
     // What the data had for that field of the document may be gone with its group.
     bool isInLostGroup(const std::string& field) const;

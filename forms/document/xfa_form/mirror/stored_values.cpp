@@ -386,11 +386,12 @@ void addOwnValue(std::vector<XFAOwnValue>& found, CPDField& field, XFANodeImpl& 
     if (own && own->isEmpty() && !corrects && !isLost && !HasSavedXFAValue(field)
         && (isBound ? isAsSaved == false : isAsSaved != true) && !others.haveEmptied(field))
         own.reset();
+    const bool isRestored = isLost && (isOfFormerData || !own);
+    if (!own && hasTextOfOther) // the document has never said it
+        own = misplaced.getTextBefore(node);
     const bool isCutOff = PDModel.getDocFlags(field.getDocument()) & docHasHoles;
     if (!own && !isCutOff
-        && (hasTextOfOther
-            || (isAsSaved == true ? isBound || !IsXFAFieldUnfilled(node)
-                                  : hasSavedData(node, field))))
+        && (isAsSaved == true ? isBound || !IsXFAFieldUnfilled(node) : hasSavedData(node, field)))
         own.emplace();
     if (own && !saysTheSame(node, field, *own)
         && !(!isLost && (own->isEmpty() ? !HasSavedXFAValue(field) : isOfFormerData)
@@ -398,7 +399,7 @@ void addOwnValue(std::vector<XFAOwnValue>& found, CPDField& field, XFANodeImpl& 
         found.push_back({field.getFullName().toText(), NewASTextFromXQString(*own),
             !isBound || corrects || isLost || (!saysNothing(field, *own) && mayBeFilled(node)),
             corrects && calculationMode(node) != XFAOverride::error, isSigned,
-            isOfFormerData && !isLost && isAsSaved != true, isOfFormerData && isLost});
+            isOfFormerData && !isLost && isAsSaved != true, isRestored});
 }
 
 using ValuesByField = std::map<std::string, XFAOwnValue>;
@@ -867,6 +868,13 @@ std::vector<XFAOwnValue> FindXFAOwnValues(PDDoc document, XFAFormModelImpl& form
     };
     misplaced.isOfOthers
         = [&](XFANodeImpl& node) { return typedElsewhere().hasDataOfOthers(node); };
+    misplaced.getTextBefore = [&](XFANodeImpl& node) {
+        const xqString value = typedElsewhere().getDataBefore(node);
+        auto* const field = castObject<XFAFieldImpl>(&node);
+        const XFATag widget = GetXFATag(PeekXFAWidget(node));
+        const bool isChosen = widget == XFATag::choiceList || widget == XFATag::checkButton;
+        return field && !isChosen ? ShowXFAValue(*field, value) : value;
+    };
     const XFAFormNodes nodes{form};
     std::vector<XFAOwnValue> values = countSigned(document, nodes, [&](PDDoc revision) {
         std::vector<XFAOwnValue> found;

@@ -53,8 +53,8 @@ bool isDate(XFANodeImpl& node)
 }
 
 // The merge has given the form's own data what the template begins with, so the file's are asked.
-void findChangedData(std::unordered_set<const XFANodeImpl*>& found, XFANodeImpl* data,
-    XFANodeImpl* stored, XFANodeImpl* before)
+void findChangedData(
+    XFAChangedData& found, XFANodeImpl* data, XFANodeImpl* stored, XFANodeImpl* before)
 {
     const DataChildren storedChildren = listDataChildren(stored),
                        childrenBefore = listDataChildren(before);
@@ -63,8 +63,9 @@ void findChangedData(std::unordered_set<const XFANodeImpl*>& found, XFANodeImpl*
         if (now == storedChildren.end())
             continue;
         XFANodeImpl* const former = then == childrenBefore.end() ? nullptr : then->second;
-        if (dataTextOf(now->second) != dataTextOf(former))
-            found.insert(child);
+        const xqString text = dataTextOf(now->second), textBefore = dataTextOf(former);
+        if (text != textBefore)
+            found.emplace(child, std::pair{textBefore, text});
         findChangedData(found, child, now->second, former);
     }
 }
@@ -102,7 +103,10 @@ XFATypedElsewhere::XFATypedElsewhere(PDDoc document, XFAFormModelImpl& form)
 
 XFANotation XFATypedElsewhere::notationOf(XFANodeImpl& field) const
 {
-    if (data_.contains(GetXFABoundData(&field)))
+    // Unless it was another field's, and the former text is back.
+    XFANodeImpl* const data = GetXFABoundData(&field);
+    if (const auto changed = data_.find(data);
+        changed != data_.end() && changed->second.second == dataTextOf(data))
         return XFANotation::typed;
     if (isChangeKnown_ && !mayHaveAny_ && !isForeign_) // they fill all fields by the data
         return XFANotation::stored;
@@ -173,6 +177,12 @@ bool XFATypedElsewhere::hasDataOfBrowser(XFANodeImpl& field) const
 bool XFATypedElsewhere::hasDataOfOthers(XFANodeImpl& field) const
 {
     return isChangeKnown_ && !mayHaveAny_ && !data_.contains(GetXFABoundData(&field));
+}
+
+xqString XFATypedElsewhere::getDataBefore(XFANodeImpl& field) const
+{
+    const auto changed = data_.find(GetXFABoundData(&field));
+    return changed == data_.end() ? xqString() : changed->second.first;
 }
 
 bool XFATypedElsewhere::hasDataAsSaved(XFANodeImpl& field) const

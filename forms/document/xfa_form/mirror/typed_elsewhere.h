@@ -4,9 +4,13 @@
 #include "forms/xfa/dom/node/node.h"
 #include "pellumo/api/types.h"
 
-#include <unordered_set>
+#include <unordered_map>
+#include <utility>
 
 class XFAFormModelImpl;
+
+// What the data said before, and since.
+using XFAChangedData = std::unordered_map<const XFANodeImpl*, std::pair<xqString, xqString>>;
 
 // Which fields of an XFA form somebody has filled in in another program that writes into the data
 // what was typed, letter for letter, and calculates nothing. Values that were in the data before
@@ -36,6 +40,8 @@ public:
     bool hasDataOfBrowser(XFANodeImpl& field) const;
     // No browser has written them.
     bool hasDataOfOthers(XFANodeImpl& field) const;
+    // What they said before one has changed them; empty where nobody knows.
+    xqString getDataBefore(XFANodeImpl& field) const;
     // Nobody has changed them since the form was saved, but for what a browser has changed beside
     // them.
     bool hasDataAsSaved(XFANodeImpl& field) const;
@@ -45,7 +51,7 @@ public:
 private:
     const PDDoc document_;
     XFAFormModelImpl& form_;
-    std::unordered_set<const XFANodeImpl*> data_; // that a browser has changed
+    XFAChangedData data_; // by a browser
     bool isChangeKnown_ = false;
     bool mayHaveAny_ = false; // a browser has changed some, and nobody knows which
     bool isForeign_ = false; // an unknown program has written data since the form was saved
