@@ -6,6 +6,8 @@
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field_value.h"
 #include "forms/fields/support/form_objects.h"
+#include "forms/fields/support/told_value.h"
+#include "forms/fields/tree/doc_script_state.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/util/pdf/held_page.h"
@@ -19,6 +21,7 @@
 #include <optional>
 #include <set>
 #include <string>
+#include <utility>
 
 namespace {
 
@@ -148,6 +151,29 @@ std::vector<XFAOwnValue> ListTextsOutsideFields(PDDoc form, PDDoc blank)
     for (const std::string& text : ListTextsOnNotice(form)) // of a form that is live by now
         texts.push_back({nameOfPage(0), CAS::Text::fromUTF8(text)});
     return texts;
+}
+
+std::vector<XFAOwnValue> ListOtherEntries(PDDoc form)
+{
+    CPDFieldTree* const fields = GetAllFields(form, true);
+    if (!fields)
+        return {};
+    tryHost([&] { fields->load(); }); // which notes them, also where some fields are damaged
+    const DocScriptState* const state = GetDocScriptState(form, false);
+    if (!state)
+        return {};
+    std::set<std::pair<std::string, std::string>> found; // of several places that say the same, one
+    for (const auto& [dictionary, entry] : state->otherEntries)
+        if (CPDField* const field = GetOrCreateFieldForDict(fields, dictionary, true)) {
+            CAS::Text text;
+            text.setFromUnicode(entry);
+            text = GetToldValue(*field, FormString::fromText(text.handle()));
+            found.emplace(field->getFullName().toText().utf8(), text.utf8());
+        }
+    std::vector<XFAOwnValue> entries;
+    for (const auto& [name, text] : found)
+        entries.push_back({CAS::Text::fromUTF8(name), CAS::Text::fromUTF8(text)});
+    return entries;
 }
 
 TextsOverEmptyFields::Texts TextsOverEmptyFields::read(PDDoc form)

@@ -13,6 +13,9 @@
 // form at hand, it is all texts that this one lacks, also those beside the fields, and always those
 // on the page that other programs show in the place of a live form.
 std::vector<XFAOwnValue> ListTextsOutsideFields(PDDoc form, PDDoc blank = nullptr);
+// What else people have written into one field: other programs fill in each of its places on the
+// pages by itself, and data have one entry alone.
+std::vector<XFAOwnValue> ListOtherEntries(PDDoc form);
 
 // Online editors draw a person's texts on the page, over the fields, and leave all of these empty.
 // Nobody knows of a single file what its author had printed there: others of the same form tell.

@@ -51,6 +51,9 @@ struct DocScriptState {
     // Sets what follows from entries that another program has made, before the next one counts.
     std::function<void()> followFormerEntries;
     std::vector<CAS::Text> onByPage; // names of buttons that the page shows on, and the value off
+    // What other places of a field say than the one whose entry counts, by its dictionary.
+    // Several items of a list have a line each.
+    std::vector<std::pair<CosObj, std::u16string>> otherEntries;
 };
 
 // Without `create` null for a document that has none yet.

@@ -170,8 +170,11 @@ private:
     void tellOfNamesakes()
     {
         for (const CosObj dictionary : std::exchange(withNamesakes_, {}))
-            if (CPDField* field = tree_.lookUpDict(dictionary))
+            if (CPDField* field = tree_.lookUpDict(dictionary)) {
                 field->namesakesAdded();
+                NoteOtherEntries(
+                    dictionary, GetInheritedEntry(dictionary, "V"_atom), field->getNamesakes());
+            }
     }
 
     // Programs that join files may drop the subforms of an XFA form, below which its fields stand.

@@ -5,15 +5,19 @@
 #include "forms/fields/appearance/content/pdf_text.h"
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field_value.h"
+#include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/fields/support/form_objects.h"
+#include "forms/fields/tree/doc_script_state.h"
 #include "forms/fields/tree/field_type_names.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/ascii.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/shown_text.h"
 
+#include <algorithm>
 #include <string>
+#include <utility>
 #include <vector>
 
 std::string GetDrawnContent(CosObj widget)
@@ -39,16 +43,18 @@ CosObj TakeValueFromWidgets(CosObj field)
 {
     std::vector<CosObj> widgets;
     for (const CosObj kid : GetArrayItems(Cos.getDictEntry(field, "Kids"_atom)))
-        if (IsDict(kid) && IsWidgetDict(kid) && !Cos.dictHasKey(kid, "T"_atom)
-            && Cos.dictHasKey(kid, "V"_atom))
+        if (IsDict(kid) && IsWidgetDict(kid) && !Cos.dictHasKey(kid, "T"_atom))
             widgets.push_back(kid);
+    const auto hasValue = [](CosObj widget) { return Cos.dictHasKey(widget, "V"_atom); };
     const PDDoc document = PDModel.docFromCosDoc(Cos.getObjectDoc(field));
-    if (widgets.empty() || GetFieldTypeOfDict(field) == "Sig"_atom || HasXFAForm(document))
+    if (std::ranges::none_of(widgets, hasValue) || GetFieldTypeOfDict(field) == "Sig"_atom
+        || HasXFAForm(document))
         return Cos.getNullObject();
 
     const CosObj newer = findNewerValue(field);
     const DocFlagsGuard openingIsNoChange{document};
     if (!IsNull(newer)) {
+        NoteOtherEntries(field, Cos.getDictEntry(newer, "V"_atom), widgets);
         CopyDictEntry(newer, "V"_atom, field, true);
         for (const Atom outdated : {"I"_atom, "RV"_atom})
             Cos.removeDictEntry(field, outdated);
@@ -57,6 +63,26 @@ CosObj TakeValueFromWidgets(CosObj field)
         for (const Atom key : {"V"_atom, "I"_atom})
             Cos.removeDictEntry(widget, key);
     return newer;
+}
+
+void NoteOtherEntries(CosObj field, CosObj entry, const std::vector<CosObj>& places)
+{
+    const bool isText = GetFieldTypeOfDict(field) == "Tx"_atom;
+    for (const CosObj place : places) {
+        const CosObj other = GetInheritedEntry(place, "V"_atom),
+                     shown = Cos.getDictEntry(place, "AS"_atom);
+        const bool isOff = !IsNull(shown) && IsBlankValue(shown); // and keeps what it was once
+        // Nobody may have chosen what a list begins with.
+        const bool mayBeFirst = !isText && !Cos.dictHasKey(place, "V"_atom);
+        if (isOff || mayBeFirst || IsBlankValue(other) || CosObjectsEquivalent(other, entry)
+            || CosObjectsEquivalent(other, GetInheritedEntry(field, "DV"_atom)))
+            continue;
+        std::u16string text;
+        for (const FormString& item : ValueStringsFromObject(other, FormString::utf16))
+            text.append(text.empty() ? u"" : u"\n").append(item.units());
+        GetDocScriptState(PDModel.docFromCosDoc(Cos.getObjectDoc(field)), true)
+            ->otherEntries.emplace_back(field, std::move(text));
+    }
 }
 
 namespace {

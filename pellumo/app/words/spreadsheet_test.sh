@@ -55,6 +55,13 @@ holds "$work/amount.pdf" 'a, "b"	text	123456.78'
 merge 0 "$work/amount.csv" "$work/amount.pdf"
 grep -q '"123456.78"' "$work/amount.csv" || fail "an amount is missing: $(<"$work/amount.csv")"
 
+# Others fill in each place of a field by itself.
+sed "s|^6 0 obj .*|6 0 obj <</FT/Tx/T(town)/Kids[14 0 R 15 0 R]>> endobj\\n14 0 obj $(field 250 '/Parent 6 0 R/V(Graz)') endobj\\n15 0 obj $(
+    field 200 '/Parent 6 0 R/V(Linz)') endobj|; s|5 0 R 6 0 R|5 0 R 14 0 R 15 0 R|" "$work/raw.pdf" >"$work/twice.pdf"
+qpdf --no-warn --warning-exit-0 "$work/twice.pdf" "$work/places.pdf"
+merge 1 "$work/places.csv" "$work/places.pdf"
+tells "places.pdf' says different things .*: town (Linz)"
+
 xfdf() { echo "<xfdf xmlns='http://ns.adobe.com/xfdf/'><fields>$1</fields></xfdf>"; }
 echo '<?xml version="1.0" encoding="UTF-8"?>' >"$in/x.xfdf"
 xfdf "<field name='person'><field name='имя'><value>Zoë &lt;\"花子\"&gt;</value></field></field>

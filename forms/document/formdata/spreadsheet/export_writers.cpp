@@ -438,8 +438,7 @@ std::int32_t writeXMLOfForm(
     CAS::File& output, PDDoc form, const CAS::Text& name, CollectedFiles& collected)
 {
     const CAS::Text file = GetInputName(form);
-    collected.reports.addSignatureDoubts(file, form);
-    collected.reports.addTextsOutsideFields(file, form);
+    collected.reports.addFormDoubts(file, form);
     collected.drawnTexts.add(file, form);
     if (!XFA.isXFADocument(form))
         collected.reports.addScriptedDates(FindScriptedDates(form));

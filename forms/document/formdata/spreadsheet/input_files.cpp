@@ -387,8 +387,7 @@ void readFormRow(PDDoc form, const std::string& rowKey, CollectedFiles& collecte
 {
     if (!MayModifyDocForms(form))
         raiseHostError(errNotPermitted);
-    collected.reports.addSignatureDoubts(GetRowName(rowKey), form);
-    collected.reports.addTextsOutsideFields(GetRowName(rowKey), form);
+    collected.reports.addFormDoubts(GetRowName(rowKey), form);
     collected.drawnTexts.add(GetRowName(rowKey), form);
     if (XFA.isXFADocument(form))
         return collectPacketsRow(form, rowKey, collected);

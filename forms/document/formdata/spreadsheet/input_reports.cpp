@@ -140,6 +140,19 @@ void InputReports::addNote(const CAS::Text& message, const CAS::Text& file, std:
     }
 }
 
+void InputReports::addFormDoubts(const CAS::Text& file, PDDoc form, PDDoc blank)
+{
+    addSignatureDoubts(file, form);
+    // Who reads the fields tells of damage.
+    std::vector<XFAOwnValue> texts, others;
+    tryHost([&] { texts = ListTextsOutsideFields(form, blank); });
+    tryHost([&] { others = ListOtherEntries(form); });
+    for (const auto& [message, values] :
+        {std::pair{"OutsideFields", texts}, std::pair{"OtherEntries", others}})
+        if (!values.empty())
+            add(describeTotals(message, file, values));
+}
+
 void InputReports::addSignatureDoubts(const CAS::Text& file, PDDoc form)
 {
     const HostText doubts = DigSigPrivHFT ? DigSigPrivHFT.describeSignatureDoubts(form) : nullptr;
@@ -155,15 +168,6 @@ void InputReports::addSignatureDoubts(const CAS::Text& file, PDDoc form)
     CAS::Text note;
     note.setFromUnicode(named);
     addNote(note, file);
-}
-
-void InputReports::addTextsOutsideFields(const CAS::Text& file, PDDoc form, PDDoc blank)
-{
-    std::vector<XFAOwnValue> texts;
-    // Who reads the fields tells of damage.
-    tryHost([&] { texts = ListTextsOutsideFields(form, blank); });
-    if (!texts.empty())
-        add(describeTotals("OutsideFields", file, texts));
 }
 
 void InputReports::addMissingForm(const char* message, const CAS::Text& file)

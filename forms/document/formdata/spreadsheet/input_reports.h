@@ -32,10 +32,10 @@ public:
     void addFailure(const CAS::Text& file, std::int32_t error);
     // What the engine has found wrong meanwhile, if anything.
     void addDamage(const CAS::Text& file, const EngineAlertsHeld& damage);
-    // What whoever opens the form would hear of its signatures, before anything changes it.
-    void addSignatureDoubts(const CAS::Text& file, PDDoc form);
-    // What people have written on its pages, and no field has. The blank form may be null.
-    void addTextsOutsideFields(const CAS::Text& file, PDDoc form, PDDoc blank = nullptr);
+    // What a table doesn't show of a form that is still as its file has it: what whoever opens it
+    // would hear of its signatures, what people have written on its pages and no field has, and
+    // what other places of a field say. The blank form may be null.
+    void addFormDoubts(const CAS::Text& file, PDDoc form, PDDoc blank = nullptr);
     // The totals of a file as they were sent, and why they stay or not: "OldTotals" were replaced,
     // and of "OtherForm" no form is sure to calculate them.
     // Of these, nobody has read what numbers and dates mean.
@@ -64,6 +64,8 @@ public:
     void tell(void* owner = nullptr, bool isWarning = true) const;
 
 private:
+    void addSignatureDoubts(const CAS::Text& file, PDDoc form);
+
     std::u16string messages_, failures_, ownValues_; // a line for each file
     struct Note {
         std::u16string text;

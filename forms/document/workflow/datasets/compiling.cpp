@@ -948,8 +948,7 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     std::vector<XFAOwnValue> wereLocked;
     ReturnedTotals totals;
     if (const std::int32_t error = tryHost([&] {
-            reports.addSignatureDoubts(file, form.getPDDoc());
-            reports.addTextsOutsideFields(
+            reports.addFormDoubts(
                 file, form.getPDDoc(), areOfOneWorkflow(dataSet_, form) ? document_ : nullptr);
             reports.addTotals(
                 "OutsideFields", file, ListTextsOverEmptyFields(form.getPDDoc(), document_));
