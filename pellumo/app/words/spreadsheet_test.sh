@@ -839,8 +839,13 @@ expect 0 '' "$work/pay.pdf" script 'removeField("fee"); const days = addField("d
 qpdf --empty --pages "$work/pay.pdf" "$work/pay.pdf" -- "$work/joined.pdf"
 printf 'pay\tdays\nCredit card\t"Monday, early\nFriday"\nCash\tMonday, early, Friday\n' >"$work/pay.txt"
 merge 0 "$work/items.csv" "$work"/{pay.txt,pay.pdf,joined.pdf}
-tells "joined.pdf' has several copies of the form.*+1'"
+tells "joined.pdf' has several forms.*+1'"
 tr '\r' ' ' <"$work/items.csv" | grep -q '#1,"card","mo,fr".*#2,"c","mo,fr"' || fail "items are as the form shows them: $(tr '\r' ' ' <"$work/items.csv")"
+# Two versions of a form have some fields in common.
+expect 0 '' resources/letter.pdf script 'addField("name", "text", 0, [20, 100, 200, 80])' save "$work/short.pdf"
+qpdf --empty --pages "$sample" "$work/short.pdf" -- "$work/versions.pdf"
+merge 0 "$work/versions.csv" "$work/versions.pdf"
+tells "versions.pdf' has several forms.*'name+1'"
 { echo '<?xml version="1.0"?>'; xfdf '<field name="days"><value>Monday, early</value><value>Friday</value></field>'; } >"$work/days.xfdf"
 TMPDIR=$work pdftk "$work/pay.pdf" fill_form "$work/days.xfdf" output "$work/days.pdf"
 for type in csv xml; do

@@ -46,7 +46,6 @@
 #include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/kinds/check_box/state_names.h"
 #include "forms/fields/support/form_objects.h"
-#include "forms/fields/tree/copy_names.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/dialogkit/dialog_base.h"
 #include "forms/host/resources/ui_strings.h"
@@ -712,46 +711,6 @@ void ReadXFAAnswers(
         if (!own || GetXFANumbers(*own) != XFANumbers::none)
             collected.numbers.ofRows[rowKey].emplace(column, NumberColumn{});
     });
-}
-
-CAS::Text FindFieldOfJoinedCopy(PDDoc form)
-{
-    constexpr std::u16string_view unnamed = u"dummyFieldName"; // as PDFBox calls them
-    std::set<std::u16string> own, copied;
-    std::size_t countUnnamed = 0;
-    CAS::Text first;
-    CPDFieldTree* const fields = GetAllFields(form, true);
-    if (!fields)
-        return first;
-    fields->forEachField(true, [&](CPDField* field) {
-        const CAS::Text name = field->getFullName().toText();
-        const std::u16string whole{name.units()}, ofOne = GetNameInOneForm(whole);
-        const bool isUnnamed = whole.starts_with(unnamed);
-        countUnnamed += isUnnamed;
-        if (ofOne != whole)
-            copied.insert(ofOne);
-        else if (!isUnnamed)
-            own.insert(whole);
-        if ((isUnnamed || ofOne != whole) && first.isEmpty())
-            first = name;
-        return true;
-    });
-    // Where a program has left all copies the same names, the viewer has added "_2" and so on.
-    std::set<std::u16string> numbered;
-    for (const std::u16string& name : PDModel.getPageCount(form) > 1 ? own : numbered)
-        if (const std::size_t mark = name.rfind(u'_'); mark != name.npos && mark + 1 < name.size()
-            && name.find_first_not_of(u"0123456789", mark + 1) == name.npos
-            && own.contains(name.substr(0, mark)))
-            numbered.insert(name);
-    for (const std::u16string& name : numbered) {
-        own.erase(name);
-        copied.insert(name.substr(0, name.rfind(u'_')));
-        if (first.isEmpty())
-            first.setFromUnicode(name);
-    }
-    const bool isWhole
-        = !own.empty() && (countUnnamed >= own.size() || std::ranges::includes(copied, own));
-    return isWhole ? first : CAS::Text{};
 }
 
 ExportRow ReadRowOfCopy(PDDoc copy, PDDoc whole, XFDFStylesheet& stylesheet)

@@ -126,9 +126,6 @@ struct RowPlace {
 };
 RowPlace GetRowPlace(const std::string& key);
 
-// A field of a further copy of the form, if somebody has joined several in one file.
-CAS::Text FindFieldOfJoinedCopy(PDDoc form);
-
 // The author of an XFA form may have dates and amounts written into its data as another system
 // wants them. These are what they mean.
 ExportRow ReadPatternedCells(XFAFormModelImpl& form);

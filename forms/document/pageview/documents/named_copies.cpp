@@ -4,11 +4,13 @@
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/access/form_permissions.h"
 #include "forms/fields/appearance/inherited_entries.h"
+#include "forms/fields/base/field.h"
 #include "forms/fields/base/field_value.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/fields/support/form_objects.h"
 #include "forms/fields/tree/copy_names.h"
+#include "forms/fields/tree/field_tree.h"
 #include "forms/fields/tree/field_type_names.h"
 #include "forms/fields/tree/widget_values.h"
 #include "forms/host/tables/host_callback.h"
@@ -18,8 +20,13 @@
 #include <algorithm>
 #include <map>
 #include <optional>
+#include <set>
+#include <string>
+#include <string_view>
 #include <unordered_map>
 #include <unordered_set>
+#include <utility>
+#include <vector>
 
 namespace {
 
@@ -253,4 +260,53 @@ void NameCopiesApart(PDDoc document, bool isToRead)
             }
         }
     tryHost([&] { names.follow(form); });
+}
+
+CAS::Text FindFieldOfJoinedCopy(PDDoc document)
+{
+    constexpr std::u16string_view digits = u"0123456789", unnamed = u"dummyFieldName"; // by PDFBox
+    CPDFieldTree* const tree = GetAllFields(document, true);
+    if (!tree)
+        return {};
+    std::map<std::u16string, CPDField*> fields;
+    tree->forEachField(true, [&](CPDField* field) {
+        fields.emplace(field->getFullName().units(), field);
+        return true;
+    });
+    if (const auto first = fields.lower_bound(std::u16string{unnamed});
+        first != fields.end() && first->first.starts_with(unnamed))
+        return first->second->getFullName().toText();
+    // Where a program has left all copies the same names, the viewer has added "_2" and so on.
+    const auto nameInOneForm = [&](const std::u16string& name) {
+        const std::size_t mark = name.find_last_not_of(digits);
+        const bool isNumbered = mark != name.npos && mark + 1 < name.size() && name[mark] == u'_'
+            && PDModel.getPageCount(document) > 1 && fields.contains(name.substr(0, mark));
+        return isNumbered ? name.substr(0, mark) : GetNameInOneForm(name);
+    };
+    PagesOfFields pages{document};
+    std::map<std::pair<CosObj, CosObj>, bool> known; // of two pages
+    const auto areApart = [&](CPDField& first, CPDField& copy) {
+        const std::pair both{pages.find(first.getDict()), pages.find(copy.getDict())};
+        const auto [found, isNew] = known.emplace(both, false);
+        if (isNew && !IsNull(both.first) && !IsNull(both.second))
+            found->second = areOfTwoFiles(both.first, both.second);
+        return found->second;
+    };
+    std::set<std::u16string> own, copied;
+    CPDField* ofCopy = nullptr;
+    for (const auto& [name, field] : fields) {
+        const std::u16string nameThere = nameInOneForm(name);
+        if (nameThere == name) {
+            own.insert(name);
+            continue;
+        }
+        // Two versions of a form have some fields in common.
+        if (const auto first = fields.find(nameThere);
+            first != fields.end() && areApart(*first->second, *field))
+            return field->getFullName().toText();
+        copied.insert(nameThere);
+        ofCopy = ofCopy ? ofCopy : field;
+    }
+    const bool areAllCopied = !own.empty() && std::ranges::includes(copied, own);
+    return areAllCopied ? ofCopy->getFullName().toText() : CAS::Text{};
 }

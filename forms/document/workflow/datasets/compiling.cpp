@@ -10,6 +10,7 @@
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
 #include "forms/document/formdata/texts_outside_fields.h"
 #include "forms/document/pageview/documents/documents.h"
+#include "forms/document/pageview/documents/named_copies.h"
 #include "forms/document/pageview/documents/readable_fields.h"
 #include "forms/document/workflow/datasets/author_values.h"
 #include "forms/document/workflow/datasets/chosen_items.h"
