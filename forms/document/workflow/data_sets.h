@@ -16,9 +16,9 @@ PDDoc BuildDataSetFile(DocFormState& form, CAS::Cab& distribution);
 
 // Whether people have entered anything. What the form has that was sent out is no entry. Where that
 // is null, choices alone are none if there are texts to write as well: many forms begin with some.
-bool HasFilledFields(DocFormState& form, PDDoc sent = nullptr);
+bool HasFilledFields(PDDoc form, PDDoc sent = nullptr);
 // Some forms lock all of their fields once they are filled in.
-bool IsLockedAnswer(DocFormState& form);
+bool IsLockedAnswer(PDDoc form);
 
 // Asks into which data set a form goes that came back, and puts it there.
 void AddReturnedFormToDataSet(DocFormState& returnedForm);

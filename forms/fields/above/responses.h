@@ -44,7 +44,7 @@ class TotalsOfCopies {
 public:
     explicit TotalsOfCopies(PDDoc form);
     ~TotalsOfCopies();
-    static bool hasAnswers(PDDoc form); // of an XFA form
+    static bool hasAnswers(PDDoc form); // of anybody, or only what its author has put there
     CAS::Text complete(PDDoc copy);
     CopyTotals calculate(PDDoc copy); // which stays as it is
     PDDoc form() const; // with the answers of that copy

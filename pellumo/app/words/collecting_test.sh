@@ -588,6 +588,18 @@ fails 'town (Graz)' "$work/list_responses.pdf" answer Yes rows
 expect 0 '' "$work/list_responses.pdf" answer "$work/list.csv" menu 'Export Responses...'
 grep -q '"town\[0\]","zip\[0\]".*"Graz","8010"' "$work/list.csv" || fail "an export lacks values: $(tr '\r' '\n' <"$work/list.csv")"
 
+# What data say nothing of is as the form begins, in every table, and named.
+expect 0 '' resources/letter.pdf draw Tx who 1 300,400 draw CheckBox news 1 300,300 press news save "$work/news.pdf"
+echo "<xfdf xmlns='http://ns.adobe.com/xfdf/'><f href='news.pdf'/><fields><field name='who'><value>Ida</value></field></fields></xfdf>" >"$work/ida.xfdf"
+expect 0 '' "$work/news.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \
+    set to ann@example.org set 'Collect responses in' "$work/share" click Distribute
+cp "$work/ida.xfdf" "$work"/share/news*/Responses
+expect 0 '	Ida	On$' "$work/news_responses.pdf" rows
+grep -q 'ida.xfdf: .*begins with: news (On)' "$work/err" || fail "a tick that nobody has given is not named: $(cat "$work/err")"
+expect 0 '' "$work/news.pdf" menu PeluForm:Advanced_CreateSpreadsheet answer "$work/ida.xfdf" click btn1 \
+    answer "$work/ida.csv" click OK click btn2
+grep -q '"Ida","On"' "$work/ida.csv" || fail "a spreadsheet has another tick than the response file: $(cat "$work/ida.csv")"
+
 # Several forms can go out at once.
 for name in left right; do
     cp "$sample" "$work/$name.pdf"

@@ -56,6 +56,7 @@ public:
     // nothing of what is empty, so that an import over a filled form mixes two people's entries.
     void noteKept(PDDoc document, const std::vector<FormString>& givenNames);
     void addKept(CPDField& field); // one that the former doesn't find
+    std::vector<XFAOwnValue> listKept() const;
     // To be called before the value is set: the field may be calculated again once all are.
     void addGiven(CPDField& field, const FormString& value);
     // The form keeps its own, which it has once all values are set, and which may be the same.
@@ -74,6 +75,7 @@ public:
     CAS::Text describeLeftOut() const;
     bool lacksFields() const { return !lost_.empty(); } // the data are those of another form
     const std::vector<XFAOwnValue>& getLost() const { return lost_; }
+    const std::vector<XFAOwnValue>& getRefused() const { return refused_; }
     std::size_t countAnswered() const; // fields that the data have filled in
     // For whoever finds another place for them.
     std::vector<XFAOwnValue> takeLost() { return std::exchange(lost_, {}); }
@@ -97,7 +99,6 @@ private:
     std::vector<XFAOwnValue> listOldPrices() const;
     std::vector<XFAOwnValue> listHidden() const;
     std::vector<XFAOwnValue> listFractions() const;
-    std::vector<XFAOwnValue> listKept() const;
     std::vector<XFAOwnValue> listEmptied() const;
     CAS::Text describeRefused() const;
     void addChange(std::vector<CAS::Text>& changes, const FormString& name);

@@ -9,6 +9,7 @@
 #include "forms/fields/above/responses.h"
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/formats/meant_values.h"
 #include "forms/fields/formats/shown_numbers.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/kinds/choice/choice_field.h"
@@ -63,22 +64,24 @@ ExportRow readConstants(PDDoc form, const FieldTexts& begun)
     return constants;
 }
 
-// Those that aren't exported have no cells in the rows of PDFs either. A form that nobody has reset
-// may be somebody's answer, of which only what its author has fixed holds for others.
-ExportRow readButtons(PDDoc form, bool isReset)
+// Those that aren't exported have no cells in the rows of PDFs either. Of somebody's answer, only
+// what the form's author has fixed holds for others.
+ExportRow readFirstChoices(PDDoc form)
 {
-    ExportRow buttons;
-    const bool isAnswer = isLocked(form);
+    ExportRow choices;
+    const bool isBlank = !TotalsOfCopies::hasAnswers(form), isAnswer = isLocked(form);
     GetAllFields(form, true)->forEachField(true, [&](CPDField* field) {
-        if (!dynamic_cast<CChkBxBasedField*>(field) || !IsInAllExports(*field))
+        const bool isButton = dynamic_cast<CChkBxBasedField*>(field);
+        if (!(isButton || field->getType() == "ComboBox"_atom) || !IsInAllExports(*field))
             return true;
-        const bool isOwn = isReset || (!isAnswer && (field->getFlags() & flagReadOnly));
+        const bool isOwn = isBlank || (!isAnswer && (field->getFlags() & flagReadOnly));
         const FormString text
             = isOwn ? field->getValueKey(FormString::utf16) : field->getDVText(FormString::utf16);
-        buttons[field->getFullName().toText()].setFromUnicode(QuoteCell(text.units()));
+        if (isButton || !text.isEmpty())
+            choices[field->getFullName().toText()].setFromUnicode(QuoteCell(text.units()));
         return true;
     });
-    return ReadDataCells(form, buttons).cells;
+    return ReadDataCells(form, choices).cells;
 }
 
 std::set<std::u16string> namesInOneForm(const std::set<std::u16string>& fields)
@@ -327,10 +330,9 @@ std::set<std::u16string> FillInRow(
                     texts.push_back(FormString::fromText(choice.handle()));
             }
         }
-        // What a field doesn't take leaves it as the form begins, and not as the last row had it.
-        if (const auto former = begun.find(std::u16string{name.units()});
-            cell != row.end() && former != begun.end() && field->getType() != "Tx"_atom)
-            tryHost([&] { SetGivenTexts(*field, former->second); });
+        // What a field doesn't take leaves it empty, and not as the form begins, or the last row.
+        if (cell != row.end() && field->getType() != "Tx"_atom)
+            tryHost([&] { SetGivenTexts(*field, {}); });
         tryHost([&] {
             const bool isTaken = SetGivenTexts(*field, texts).empty();
             if (!isTaken && refused && cell != row.end() && texts.front() != FormString::plain("-"))
@@ -388,14 +390,15 @@ bool FormColumns::areOfJoinedForms(const ExportRow& row) const
 DataForm::DataForm(WholeForm& whole)
     : whole{whole}
     , files{whole.files}
-    , file{whole.calculates || whole.shown ? nullptr
-                                           : std::make_unique<InputDocument>(whole.sources.front())}
+    , file{whole.calculates || !whole.sources.front().hasPath()
+              ? nullptr
+              : std::make_unique<InputDocument>(whole.sources.front())}
     , form{openForm(whole, file.get())}
     , columns{form}
     , fieldsOfOne{namesInOneForm(whole.fields)}
     , begun{readTexts(form)}
     , constants{readConstants(form, begun)}
-    , buttons{readButtons(form, whole.calculates)}
+    , choices{readFirstChoices(form)}
     , emptyTotals{whole.calculates ? EmptyFormTotals{form} : EmptyFormTotals{}}
     , numbers{form}
     , lists{ReadFormLists(form)}
@@ -407,17 +410,14 @@ CompletedTotals DataForm::calculate(const DataRow& row, std::vector<XFAOwnValue>
 {
     ExportRow answers = emptyTotals.without(row.asWritten);
     // No script has put such an item into the list, and none knows its price.
-    std::set<std::u16string> unknown;
-    std::erase_if(answers, [&](const auto& cell) {
-        if (changesLists || !lists.lackItemOf({{cell.first, cell.second}}))
-            return false;
-        if (refused && cell.second.units() != QuoteCell(u"-"))
-            refused->push_back({cell.first, textOf(cell.second)});
-        unknown.emplace(cell.first.units());
-        return true;
-    });
-    std::set<std::u16string> given = FillInRow(form, answers, begun, refused);
-    given.merge(unknown);
+    for (auto& [column, cell] : answers) {
+        if (changesLists || !lists.lackItemOf({{column, cell}}))
+            continue;
+        if (refused && cell.units() != QuoteCell(u"-"))
+            refused->push_back({column, textOf(cell)});
+        cell.setFromUnicode(QuoteCell(u""));
+    }
+    const std::set<std::u16string> given = FillInRow(form, answers, begun, refused);
     return CompleteReturnedData(form, given, GetRowName(row.key));
 }
 
@@ -651,18 +651,23 @@ void ReadDataRow(
     }
     ExportRow& cells = collected.rows[row.key];
     // Some programs leave out of FDF and XFDF what nobody has chosen.
-    const auto beginsWith = [&](const auto& button) {
+    const auto beginsWith = [&](const auto& choice) {
         return std::ranges::all_of(readers, [&](const DataForm* form) {
-            const auto own = form->buttons.find(button.first);
-            return own != form->buttons.end() && own->second.compare(button.second) == 0
+            const auto own = form->choices.find(choice.first);
+            return own != form->choices.end() && own->second.compare(choice.second) == 0
                 && form->columns.haveAllOf(row.asWritten);
         });
     };
     if (isVersionThere && !readers.empty() && !row.hasAllFields)
-        for (const auto& button : readers.front()->buttons)
-            if (!cells.contains(button.first) && beginsWith(button)) {
-                collected.columns.add(button.first);
-                cells.insert(button);
+        for (const auto& choice : readers.front()->choices)
+            if (!cells.contains(choice.first) && beginsWith(choice)) {
+                collected.columns.add(choice.first);
+                cells.insert(choice);
+                CPDField* const field = FindFieldByName(GetAllFields(readers.front()->form, true),
+                    FormString::fromText(choice.first.handle()));
+                if (const CAS::Text text = textOf(choice.second); text.units() != u"Off" && field
+                    && !(field->getFlags() & flagReadOnly) && !HasDefaultValue(*field))
+                    row.begun.push_back({choice.first, text});
             }
     for (const auto& [column, cell] : meant.cells())
         if (!meant.undecided().contains(column))

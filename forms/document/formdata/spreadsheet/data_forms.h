@@ -172,7 +172,7 @@ struct DataForm {
     const std::set<std::u16string> fieldsOfOne; // of the forms that are joined in it
     const FieldTexts begun; // with the prices and the like that its author has put there
     const ExportRow constants; // of these, what nobody can fill in
-    const ExportRow buttons; // boxes and radio buttons, before anybody chooses
+    const ExportRow choices; // in boxes, radio buttons and dropdowns, before anybody makes any
     const EmptyFormTotals emptyTotals;
     const FormNumbers numbers;
     const FormLists lists;

@@ -55,6 +55,7 @@ struct DataRow {
     CAS::Text note; // of the totals
     std::vector<XFAOwnValue> uncertain; // read by a form that may be another one
     std::vector<XFAOwnValue> undecided; // several forms fit, and read them otherwise
+    std::vector<XFAOwnValue> begun; // with which the form begins, and the data don't mention
 };
 
 // XML and XDP of an XFA form.

@@ -252,6 +252,7 @@ void InputReports::addDataRow(const DataRow& row)
     if (!row.note.isEmpty())
         addNote(row.note, file);
     addValues("InputReports/Undecided", file, row.undecided);
+    addValues("InputReports/Begun", file, row.begun);
 }
 
 void InputReports::addValues(

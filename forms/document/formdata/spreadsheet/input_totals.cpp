@@ -286,7 +286,12 @@ void InputTotals::addForm(PDDoc form, const CAS::Path& file)
     });
     WholeForm& known = same == forms.end() ? forms.emplace_back(std::move(whole)) : *same;
     known.files.push_back(GetFormIdentity(form));
-    known.sources.push_back(file);
+    // One that nobody has filled in tells what all begin with. Of an XFA form, that is looked for
+    // once it is needed.
+    const bool isBlank
+        = !known.hasBlank && !XFA.isXFADocument(form) && !TotalsOfCopies::hasAnswers(form);
+    known.hasBlank |= isBlank;
+    known.sources.insert(isBlank ? known.sources.begin() : known.sources.end(), file);
     if (const std::size_t count = XFA.isXFADocument(form) && file.hasPath() ? countFields(form) : 0;
         count > known.fieldsInLongest) {
         known.fieldsInLongest = count;

@@ -24,6 +24,7 @@ struct WholeForm {
     FieldWords choices;
     std::vector<FormIdentity> files;
     std::vector<CAS::Path> sources; // no path for the one on the screen
+    bool hasBlank = false; // as the first of these
     PDDoc shown = nullptr;
     CAS::Path longest; // of an XFA form, the file with the most rows
     std::size_t fieldsInLongest = 0;

@@ -206,10 +206,15 @@ std::vector<XFAOwnValue> fillInRows(PDDoc form, std::vector<XFAOwnValue> values)
     return values;
 }
 
-// What an order comes to is no fee for a course, though both may be called "Total".
-std::vector<XFAOwnValue> takeOutTotals(PDDoc form)
+// What an order comes to is no fee for a course, though both may be called "Total". Nor has anybody
+// there seen what the form begins with.
+std::vector<XFAOwnValue> takeOutTotals(PDDoc form, const std::vector<XFAOwnValue>& begun)
 {
     std::vector<XFAOwnValue> totals;
+    for (const XFAOwnValue& each : begun)
+        if (CPDField* const field
+            = FindFieldByName(GetAllFields(form, true), FormString::fromText(each.field.handle())))
+            SetGivenTexts(*field, {FormString{}});
     GetAllFields(form, true)->forEachField(true, [&](CPDField* field) {
         if (FieldAdaptor{*field}.isCalculated() && !IsBlankValue(field->getEntry("V"_atom))) {
             totals.push_back({field->getFullName().toText(), GetToldValue(*field)});
@@ -220,12 +225,23 @@ std::vector<XFAOwnValue> takeOutTotals(PDDoc form)
     return totals;
 }
 
+// Who has chosen something that this form doesn't know hasn't chosen what it begins with.
+void emptyChoice(CPDField* field)
+{
+    const Atom type = field ? field->getType() : Atom::none;
+    if (type == "ComboBox"_atom || type == "CheckBox"_atom || type == "RadioButton"_atom)
+        SetGivenTexts(*field, {});
+}
+
 FilledInData fillInFields(PDDoc form, const CAS::Path& data)
 {
     ImportMisfits misfits;
     {
         const KeptAnswers asSent{form};
         ImportFDFIntoDoc(nullptr, form, readValues(data), {.misfits = &misfits});
+        for (const XFAOwnValue& choice : misfits.getRefused())
+            emptyChoice(FindFieldByName(
+                GetAllFields(form, true), FormString::fromText(choice.field.handle())));
     }
     std::set<CAS::Text, TextOrder> empty;
     if (misfits.lacksFields())
@@ -241,11 +257,12 @@ FilledInData fillInFields(PDDoc form, const CAS::Path& data)
     countWithField -= misfits.getLost().size();
     const bool isOfOtherForm = misfits.getLost().size() > countWithField;
     if (isOfOtherForm)
-        for (XFAOwnValue& total : takeOutTotals(form))
+        for (XFAOwnValue& total : takeOutTotals(form, misfits.listKept()))
             misfits.addLost(std::move(total));
     FilledInData filledIn{.leftOut = misfits.describeLeftOut(),
         .shared = misfits.getShared(),
-        .uncertain = misfits.getUncertain()};
+        .uncertain = misfits.getUncertain(),
+        .begun = HasXFAForm(form) ? std::vector<XFAOwnValue>{} : misfits.listKept()};
     filledIn.isWhole = filledIn.leftOut.isEmpty();
     filledIn.isOfOtherForm = isOfOtherForm;
     if (misfits.lacksFields())
@@ -279,8 +296,8 @@ BlankForm::BlankForm(PDDoc dataSet)
     const KeptAnswers none{get()};
     DocFormState* const state = GetOpenDocuments().getDocStateForDocument(get());
     const std::vector<XFAOwnValue> lostTotals
-        = state && !IsPortfolio(dataSet) && HasFilledFields(*state) ? ListTotalsOfLostXFA(get())
-                                                                    : std::vector<XFAOwnValue>{};
+        = state && !IsPortfolio(dataSet) && HasFilledFields(get()) ? ListTotalsOfLostXFA(get())
+                                                                   : std::vector<XFAOwnValue>{};
     RemoveAnswers(get());
     // They follow from the answers of whoever has filled in this file, and nothing calculates them
     // anew.
@@ -373,10 +390,11 @@ std::vector<XFAOwnValue> BlankForm::fillInAs(PDDoc sent, Kept kept)
             if (own) {
                 const FormString sentText = field->getValueKey(FormString::utf16),
                                  text = isXFA ? sentText : valueFor(*own, *field, sentText);
-                if (text == sentText)
-                    SetGivenValue(*own, field->getEntry("V"_atom));
-                else
-                    SetGivenTexts(*own, {text});
+                const bool isTaken = text == sentText
+                    ? SetGivenValue(*own, field->getEntry("V"_atom)).empty()
+                    : SetGivenTexts(*own, {text}).empty();
+                if (!isTaken)
+                    emptyChoice(own);
                 if (!isXFA && kept != Kept::locks && !(field->getFlags() & flagReadOnly))
                     own->setFlags(CPDField::clearFlags, flagReadOnly);
             } else if (isXFA && !IsBlankValue(field->getEntry("V"_atom))) {

@@ -28,6 +28,7 @@ struct FilledInData {
     bool isWhole = true; // an XFA form keeps in its data what it has no field for
     std::vector<XFAOwnValue> shared; // choices of which data have a code that several items share
     std::vector<XFAOwnValue> uncertain; // amounts that may be meant otherwise than they were read
+    std::vector<XFAOwnValue> begun; // with which the form begins, and the data don't mention
 };
 
 // Answers that may mean something else in the form from which data have come.

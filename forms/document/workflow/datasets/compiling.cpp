@@ -570,7 +570,8 @@ TotalsOfCopies::~TotalsOfCopies() = default;
 
 bool TotalsOfCopies::hasAnswers(PDDoc form)
 {
-    return XFA.isXFADocument(form) && XFAStoredValues{form}.hasAnswers();
+    return XFA.isXFADocument(form) ? XFAStoredValues{form}.hasAnswers()
+                                   : HasFilledFields(form) || IsLockedAnswer(form);
 }
 
 PDDoc TotalsOfCopies::form() const

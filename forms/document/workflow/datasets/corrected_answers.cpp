@@ -155,7 +155,7 @@ void NoteFormerCopy(DocFormState& form)
     if (!fields)
         return;
     const DamageHeldBack damage{*fields}; // which is told to whoever fills it in
-    if ((!isSentOut && !(isOwn && HasFilledFields(form)))
+    if ((!isSentOut && !(isOwn && HasFilledFields(form.getPDDoc())))
         || !form.getWorkflowText("submissionId").isEmpty() || HasSignedField(form.getPDDoc()))
         return;
     // All answers that are filled into a blank form would have been made from each other.

@@ -89,14 +89,14 @@ TEST_F(DataSetTest, AFormIsFilledInOnceAValueIsNotItsOwn)
             {"/FT /Tx /T (a) /V (x) /Ff 1", false}, {"/FT /Btn /T (a) /V /Off", false},
             {"/FT /Ch /Ff 2097152 /Opt [(x) (y)] /T (a) /V [(x) (y)] /DV [(x) (y)]", false}}) {
         const PDDoc form = newForm({field});
-        EXPECT_EQ(HasFilledFields(stateOf(form)), isFilled) << field;
+        EXPECT_EQ(HasFilledFields(form), isFilled) << field;
         PDModel.closeDoc(form);
     }
     for (const auto& [field, isLocked] :
         std::initializer_list<std::pair<const char*, bool>>{{"/FT /Tx /T (b) /Ff 1", true},
             {"/FT /Tx /T (b)", false}, {"/FT /Sig /T (b)", false}}) {
         const PDDoc form = newForm({"/FT /Tx /T (a) /V (x) /Ff 1", field});
-        EXPECT_EQ(IsLockedAnswer(stateOf(form)), isLocked) << field;
+        EXPECT_EQ(IsLockedAnswer(form), isLocked) << field;
         PDModel.closeDoc(form);
     }
 }

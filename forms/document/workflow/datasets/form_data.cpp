@@ -3,7 +3,6 @@
 #include "forms/document/formdata/spreadsheet/data_rows.h"
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
 #include "forms/document/workflow/data_sets.h"
-#include "forms/document/workflow/doc_form_state.h"
 #include "forms/document/xfa_form/field_adaptor.h"
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/base/field.h"
@@ -144,9 +143,8 @@ DataValues CollectDataValues(PDDoc document)
     return values;
 }
 
-bool HasFilledFields(DocFormState& form, PDDoc sent)
+bool HasFilledFields(PDDoc document, PDDoc sent)
 {
-    const PDDoc document = form.getPDDoc();
     const DataValues ofSent = sent ? CollectDataValues(sent) : DataValues{};
     const auto isAsSent = [&](const FieldAdaptor& field) {
         const auto begun = ofSent.find(GetDataName(field));
@@ -168,9 +166,8 @@ bool HasFilledFields(DocFormState& form, PDDoc sent)
     return hasEntries || (hasChoices && (sent || !hasTextFields));
 }
 
-bool IsLockedAnswer(DocFormState& form)
+bool IsLockedAnswer(PDDoc document)
 {
-    const PDDoc document = form.getPDDoc();
     bool isFilled = false;
     const bool isLocked = VisitDocumentFields(document, [&](const FieldAdaptor& field) {
         isFilled |= mayHoldAnswer(document, field) && field.isFilled();

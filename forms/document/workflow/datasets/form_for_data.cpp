@@ -37,13 +37,13 @@ bool isBlankFormOf(PDDoc answer, const CAS::Path& path)
     bool isBlank = false;
     tryHost([&] {
         const FormFile form{PDModel.openDoc(path.handle(), path.fileSystem(), nullptr, true)};
-        DocFormState* const state = GetOpenDocuments().getDocStateForDocument(form.get());
         const auto idOf
             = [](PDDoc document) { return GetDocIdBytes(document, DocIdPart::permanent); };
-        if (!state || idOf(form.get()) != idOf(answer))
+        if (!form.get() || idOf(form.get()) != idOf(answer))
             return;
         LoadFormWithoutWindow(form.get());
-        isBlank = DigestVersion(form.get()) == DigestVersion(answer) && !HasFilledFields(*state);
+        isBlank
+            = DigestVersion(form.get()) == DigestVersion(answer) && !HasFilledFields(form.get());
     });
     return isBlank;
 }

@@ -447,6 +447,7 @@ private:
             }
         }
         reports().addValues("ImportData/SharedCodes", name, data.shared);
+        reports().addValues("InputReports/Begun", name, data.begun);
         if (!theirs.missing) // or all that is uncertain is told below
             reports().addValues("ImportData/Uncertain", name, data.uncertain);
         reports().addValues("InputReports/Undecided", name, theirs.undecided);

@@ -13,6 +13,7 @@
 #include "forms/document/xfa_form/loading/entry_scripts.h"
 #include "forms/document/xfa_form/packets/stored_form.h"
 #include "forms/engine/xml/child_elements.h"
+#include "forms/fields/above/responses.h"
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/actions/javascript_actions.h"
 #include "forms/fields/actions/trigger_actions.h"
@@ -125,16 +126,21 @@ void RemoveAnswers(PDDoc form)
     std::vector<std::pair<xqString, xqString>> ofXFA; // by their names: clearing makes fields anew
     XFAFormModelImpl* const model = context ? GetXFAFormModel(context->getAppModel()) : nullptr;
     DocFormState* const state = GetOpenDocuments().getDocStateForDocument(form);
-    const std::set<const XFANodeImpl*> forEntries = model && state && HasFilledFields(*state)
+    const std::set<const XFANodeImpl*> forEntries = model && state && HasFilledFields(form)
         ? ListXFAFieldsForEntries(*model)
         : std::set<const XFANodeImpl*>{};
     const auto isSetByEntries = [&](XFANodeImpl& field) {
         return forEntries.contains(&field) && isWritten(field.getName().view(), scripts.all);
     };
+    // What an author has ticked or chosen for all is no answer, though a reset may not know of it.
+    const bool isBlank = !TotalsOfCopies::hasAnswers(form);
+    std::vector<std::pair<CPDField*, std::vector<FormString>>> begun;
     bool isAnyOpen = false; // a form may lock all answers once somebody has given them
     VisitDocumentFields(form, [&](const FieldAdaptor& field) {
         const bool isOpen = IsForPeople(form, field);
         isAnyOpen = isAnyOpen || isOpen;
+        if (isBlank && isOpen && field.getPDField())
+            begun.emplace_back(field.getPDField(), GetTexts(*field.getPDField()));
         if (field.getKind() == Kind::pushButton || field.getKind() == Kind::signature || isOpen
             || field.isCalculated())
             return true;
@@ -171,6 +177,9 @@ void RemoveAnswers(PDDoc form)
             SetGivenValue(*field, value);
         }
     }
+    for (const auto& [field, texts] : begun)
+        if (GetTexts(*field) != texts)
+            SetGivenTexts(*field, texts);
     for (const auto& [name, value] : ofXFA)
         if (const XFANode field = FindXFAFieldNode(context, name); field
             && (GetXFARawValueText(*field).isEmpty()

@@ -166,7 +166,7 @@ PreparationResult PrepareFormFileForDistribution(const CAS::Path& path)
         return refused;
     int clears = 0;
     if (!(form.view() && IsAccountingFormView(form.view()))
-        && (HasFilledFields(*state) || IsLockedAnswer(*state)))
+        && (HasFilledFields(form.get()) || IsLockedAnswer(form.get())))
         clears = AskWithThreeButtonsByCode(
             form.view(), IDS_DIST_CLEAR_FORM, IDS_YES, IDS_NO, IDS_CANCEL_BUTTON);
     if (clears == cancel) {

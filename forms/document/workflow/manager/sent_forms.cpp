@@ -67,7 +67,8 @@ MendedForm compareForms(const CAS::Path& sentForm, const CAS::Path& ownForm)
     LoadFormWithoutWindow(sent.get());
     LoadFormWithoutWindow(own.get());
     const bool isBlank = now->getWorkflowState() == WorkflowState::distributedForm
-        && now->getWorkflowText("submissionId").isEmpty() && !HasFilledFields(*now, sent.get());
+        && now->getWorkflowText("submissionId").isEmpty()
+        && !HasFilledFields(own.get(), sent.get());
     // Scripts may have shown or hidden fields for those who have answered.
     const auto digest = isBlank ? DigestBlankForm : DigestVersion;
     if (digest(sent.get()) == digest(own.get()))

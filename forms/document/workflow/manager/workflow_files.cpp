@@ -132,7 +132,7 @@ bool copyForm(const CAS::Path& form, const CAS::Cab& record, TempFilePath& copy,
             return;
         LoadFormWithoutWindow(file.get());
         DocFormState& state = *GetOpenDocuments().getDocStateForDocument(file.get());
-        isForm = state.getWorkflowText("submissionId").isEmpty() && !HasFilledFields(state);
+        isForm = state.getWorkflowText("submissionId").isEmpty() && !HasFilledFields(file.get());
     });
     return isForm;
 }
