@@ -121,13 +121,24 @@ expect 0 '	Children$' "$table" cell 1 Class Children rows
 # Columns that would have the same heading have the whole names of their fields.
 expect 0 '' "$table" answer "$work/fair.csv" menu 'Export Responses...'
 tr '\r' '\n' <"$work/fair.csv" | grep -q '"Sender".*Kid1.Name.*Kid2.Name' || fail 'several columns have the same heading'
-# One to which somebody has added notes in a spreadsheet program stays until he agrees; the bare export is replaced at once.
+# One that somebody has corrected stays until he agrees; another one is replaced at once.
 expect 0 '' "$table" answer "$work/fair.csv" menu 'Export Responses...'
 tr '\r' '\n' <"$work/fair.csv" | sed 's/$/,paid/' >"$work/noted.csv"
 cp "$work/noted.csv" "$work/fair.csv"
 "$program" "$table" answer "$work/fair.csv" menu 'Export Responses...' >"$work/out" 2>"$work/err" && fail "notes are lost"
 cmp -s "$work/noted.csv" "$work/fair.csv" || fail "notes are lost"
 expect 0 '' "$table" answer "$work/fair.csv" answer Yes menu 'Export Responses...'
+
+# What an answer's own version of the form offers can be chosen there, also where another program has left out its scripts.
+# The form that calculates for it has no price for that.
+expect 0 '' resources/letter.pdf draw Tx fee 1 300,300 draw ComboBox course 1 300,200 script 'getField("course").setItems(["2", "5", "9"])' \
+    save "$work/nine.pdf" script 'getField("course").setItems(["2", "5"]); getField("fee").setAction("Calculate", "event.value = getField(\"course\").value")' \
+    save "$work/course.pdf"
+expect 0 '' "$work/nine.pdf" choose course 2 type fee 2 save "$work/sailor.pdf"
+expect 0 '' "$work/course.pdf" menu 'Distribute Form...' click Continue set name Jo set mail jo@example.org set 'Only save the file' on click Distribute
+expect 0 '' "$work/course_responses.pdf" menu 'Compile Returned Forms...' answer "$work/sailor.pdf" click addf click OK save "$work/course_responses.pdf"
+expect 0 '	2	9$' "$work/course_responses.pdf" cell 1 course 9 rows
+grep -q 'stay as they were sent: fee (2)' "$work/err" || fail "an old fee is not named: $(cat "$work/err")"
 
 # Amounts from viewers that run no scripts are what people have typed, and so are words. The one who
 # has typed 1.300 has a viewer that leaves out the formats, too.

@@ -221,6 +221,15 @@ CAS::Text FindChoicesNotOffered(
     return CAS::Text::fromUTF8(list);
 }
 
+bool IsOwnItem(const FieldAdaptor& reader, const FieldAdaptor& own, const CAS::Text& typed)
+{
+    const std::vector<Item> items = choicesOf(own, ReadAnsweredItems);
+    return std::ranges::any_of(split(items, own.getKind(), typed), [&](const CAS::Text& text) {
+        const Item* const chosen = find(items, &Item::shown, text);
+        return chosen && !FindChoicesNotOffered(reader, own, chosen->value).isEmpty();
+    });
+}
+
 bool ShowsItem(const FieldAdaptor& list, const CAS::Text& text)
 {
     return list && find(itemsOf(list), &Item::shown, text);

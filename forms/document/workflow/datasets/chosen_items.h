@@ -21,6 +21,8 @@ bool HasOtherCodes(const FieldAdaptor& reader, const FieldAdaptor& own);
 // list in another language has the same codes and none of the texts.
 CAS::Text FindChoicesNotOffered(
     const FieldAdaptor& reader, const FieldAdaptor& own, const CAS::Text& choices);
+// Whether somebody can choose that in `own` and not in `reader`, by what the items show.
+bool IsOwnItem(const FieldAdaptor& reader, const FieldAdaptor& own, const CAS::Text& typed);
 // Whether people see one of its items so.
 bool ShowsItem(const FieldAdaptor& list, const CAS::Text& text);
 // As people see them in the list. What is no item stays as it is.

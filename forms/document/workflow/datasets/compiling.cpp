@@ -37,6 +37,7 @@
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/access/form_permissions.h"
 #include "forms/fields/access/signature_locks.h"
+#include "forms/fields/tree/asked_lists.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/fields/tree/field_tree_notifications.h"
 #include "forms/host/files/file.h"
@@ -640,6 +641,17 @@ void TellOtherTotals(PDDoc dataSet, PDDoc response)
         ShowNoteText(nullptr, note);
 }
 
+// In fields beside the one that is corrected.
+static bool hasOtherOwnItems(PDDoc whole, PDDoc answer, const CAS::Text& corrected)
+{
+    return std::ranges::any_of(CollectDataValues(answer), [&](const auto& value) {
+        return value.first.compare(corrected) != 0
+            && !FindChoicesNotOffered(
+                FindFieldAdaptor(whole, value.first), value.second.field, value.second.text)
+                    .isEmpty();
+    });
+}
+
 bool CorrectByForm(PDDoc dataSet, PDDoc response, const CAS::Text& name, const CAS::Text& typed)
 {
     const auto tell = [&](const ReturnedTotals& totals) {
@@ -668,12 +680,22 @@ bool CorrectByForm(PDDoc dataSet, PDDoc response, const CAS::Text& name, const C
     if (!field || !state)
         return true;
     state->setWorkflowState(WorkflowState::keptResponse); // whose other totals stay
-    if (!SetFieldValueFromText(whole.get(), name, typed))
+    const bool isOwnItem = IsOwnItem(field, FindFieldAdaptor(response, name), typed);
+    const AskedLists asked;
+    if (!SetFieldValueFromText(whole.get(), name, isOwnItem ? CAS::Text{} : typed))
         return false;
     RecalculateReturnedForm(whole.get(), field);
     totals.setByEntries = ListSetByEntries(whole.get());
+    if (isOwnItem)
+        totals.ofOwnItems = totals.setByEntries;
+    if (isOwnItem || hasOtherOwnItems(whole.get(), response, name))
+        for (const FieldAdaptor& total : CollectDataObjects(whole.get()))
+            if (std::u16string own{GetDataName(total).units()};
+                total.isCalculated() && (HasXFAForm(whole.get()) || asked.haveAnyFor(own)))
+                totals.ofOwnItems.insert(std::move(own));
     // Who has signed the answer sees the correction in it, and what follows from that.
     TakeTotals(whole.get(), response, totals, TotalsAre::put);
+    tell({.ofOtherForm = std::move(totals.ofOtherForm)});
     for (const XFAOwnValue& total : totals.replaced)
         if (CPDField* const own = FindFieldByName(
                 GetAllFields(response, true), FormString::fromText(total.field.handle()));

@@ -298,6 +298,10 @@ void TakeTotals(PDDoc whole, PDDoc answer, ReturnedTotals& totals, TotalsAre tot
                 NewASTextFromXQString(ShowXFAValue(*ofRow, GetXFARawValueText(*ofRow))).handle());
         if (now == sent)
             continue;
+        if (totals.ofOwnItems.contains(std::u16string{dataName.units()})) {
+            totals.ofOtherForm.push_back({dataName, sent.toText()});
+            continue;
+        }
         if (!saysWhatWasSent(*alike, sent, now))
             totals.replaced.push_back({dataName, sent.toText()});
         totals.values.emplace(dataName, GetDataText(each).value_or(now.toText()));

@@ -28,6 +28,7 @@ struct ReturnedTotals {
     std::vector<XFAOwnValue> ofMissing; // amounts that stay, though they don't fit the others
     std::vector<XFAOwnValue> besideEntries; // amounts that stay: the form sets others for a choice
     FieldNames setByEntries; // fields beside the calculated ones that are among `values`
+    FieldNames ofOwnItems; // that follow from a choice which the form doesn't offer
     std::map<CAS::Text, CAS::Text, TextOrder> defaults; // that count in `values`, and weren't sent
     bool areOfGiven = false; // calculated of something that the fields `given` hold
 };
