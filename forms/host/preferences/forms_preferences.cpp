@@ -63,6 +63,13 @@ std::string storedData(const char* key)
     return {reinterpret_cast<const char*>(data.data()), data.size()};
 }
 
+void storeData(const char* key, const std::string& data)
+{
+    CAS::Cab values;
+    values.putBinary("Data", data.data(), data.size());
+    PeluViewUserInterface.setPrefTable(section, key, values.release());
+}
+
 }
 
 ColorSpec GetFormsColorPreference(FormsColorPreference id)
@@ -101,9 +108,17 @@ std::string GetLastExportedDocs()
 
 void SetLastExportedDocs(const std::string& documents)
 {
-    CAS::Cab values;
-    values.putBinary("Data", documents.data(), documents.size());
-    PeluViewUserInterface.setPrefTable(section, "LastExportedDocs", values.release());
+    storeData("LastExportedDocs", documents);
+}
+
+std::string GetExportDigests()
+{
+    return storedData("ExportDigests");
+}
+
+void SetExportDigests(const std::string& digests)
+{
+    storeData("ExportDigests", digests);
 }
 
 bool GetFormsBoolPreference(FormsPreference id)

@@ -24,6 +24,10 @@ void SetFormsColorPreference(FormsColorPreference id, const ColorSpec& color,
 std::string GetLastExportedDocs();
 void SetLastExportedDocs(const std::string& documents);
 
+// By what the exports of before are known that nobody has changed since; each has a line.
+std::string GetExportDigests();
+void SetExportDigests(const std::string& digests);
+
 enum class FormsPreference {
     InlineAutoComplete = 0,
     RecordNewEntries = 1,

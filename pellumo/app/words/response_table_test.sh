@@ -123,8 +123,8 @@ expect 0 '' "$table" answer "$work/fair.csv" menu 'Export Responses...'
 tr '\r' '\n' <"$work/fair.csv" | grep -q '"Sender".*Kid1.Name.*Kid2.Name' || fail 'several columns have the same heading'
 # One that somebody has corrected stays until he agrees; another one is replaced at once.
 expect 0 '' "$table" answer "$work/fair.csv" menu 'Export Responses...'
-tr '\r' '\n' <"$work/fair.csv" | sed 's/$/,paid/' >"$work/noted.csv"
-cp "$work/noted.csv" "$work/fair.csv"
+printf 'paid' >>"$work/fair.csv"
+cp "$work/fair.csv" "$work/noted.csv"
 "$program" "$table" answer "$work/fair.csv" menu 'Export Responses...' >"$work/out" 2>"$work/err" && fail "notes are lost"
 cmp -s "$work/noted.csv" "$work/fair.csv" || fail "notes are lost"
 expect 0 '' "$table" answer "$work/fair.csv" answer Yes menu 'Export Responses...'

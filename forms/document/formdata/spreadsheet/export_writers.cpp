@@ -14,12 +14,14 @@
 #include "forms/host/dialogkit/dialog_base.h"
 #include "forms/host/preferences/forms_preferences.h"
 #include "forms/host/resources/ui_strings.h"
+#include "forms/util/files/file_digest.h"
 #include "forms/util/files/file_names.h"
 #include "forms/util/files/file_writing.h"
 #include "forms/util/screen/alerts.h"
 #include "forms/util/screen/held_alerts.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/util/strings/form_string.h"
+#include "forms/util/strings/identifiers.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/numeric_text.h"
 #include "pellumo/api/pelu_support.h"
@@ -569,36 +571,48 @@ bool refuseName(const CAS::Path& outputPath, std::initializer_list<std::string_v
     return true;
 }
 
-// Spreadsheet programs end lines with a line feed.
-bool isExport(const CAS::Path& path)
+std::string digestOf(const CAS::Path& file)
 {
-    constexpr std::size_t longestHeadings = 1'000'000;
-    std::string start(longestHeadings, '\0');
-    CAS::File file;
-    file.open(path, fileOpenRead);
-    start.resize(file.read(start.data(), longestHeadings));
-    bool isQuoted = false;
-    const auto end = std::ranges::find_if(start, [&](char letter) {
-        isQuoted ^= letter == '"';
-        return !isQuoted && (letter == '\r' || letter == '\n');
-    });
-    return start.empty() || start.starts_with(startOfXMLExport)
-        || (end != start.end() && *end == '\r' && (end + 1 == start.end() || end[1] != '\n'));
+    return BytesToHexText(DigestFile(file)).utf8() + '\n';
 }
 
+// What can't be read can't be replaced either, which is told then.
+bool isEarlierExport(const CAS::Path& path)
+{
+    FileInfo file;
+    bool isEarlier = true;
+    if (path.getItemInfo(file) && file.exists && file.fileSize > 0)
+        StopErrors(
+            [&] { isEarlier = GetExportDigests().find(digestOf(path)) != std::string::npos; });
+    return isEarlier;
 }
 
-bool MayReplaceByExport(const CAS::Path& outputPath)
+const CAS::Path& requireLeave(const CAS::Path& target)
 {
     constexpr int yes = 1;
-    bool isEarlier = true; // what can't be read can't be replaced either, which is told then
-    if (outputPath.isFile())
-        StopErrors([&] { isEarlier = isExport(outputPath); });
-    if (isEarlier)
-        return true;
     CAS::Text question = MakeUIStringTextByKey("$$$/Dialogs/ExportData/Replace");
-    question.replaceCString("%1", NameInMessage(GetFileName(outputPath)));
-    return AskYesNo(nullptr, question, true) == yes;
+    question.replaceCString("%1", NameInMessage(GetFileName(target)));
+    if (!isEarlierExport(target) && AskYesNo(nullptr, question, true) != yes)
+        raiseHostError(errFileExists);
+    return target;
+}
+
+}
+
+ExportFile::ExportFile(const CAS::Path& target)
+    : file_{requireLeave(target)}
+{
+}
+
+void ExportFile::commit()
+{
+    constexpr std::size_t mostKnown = 200;
+    const std::string own = digestOf(draft());
+    file_.commit();
+    std::string known = GetExportDigests();
+    if (const std::size_t again = known.find(own); again != known.npos)
+        known.erase(again, own.size());
+    SetExportDigests((own + known).substr(0, mostKnown * own.size()));
 }
 
 bool RefuseWorkbookName(const CAS::Path& outputPath)

@@ -2,6 +2,7 @@
 
 #include "forms/document/formdata/spreadsheet/data_rows.h"
 #include "forms/host/files/file.h"
+#include "forms/host/files/replacement.h"
 #include "pellumo/api/uitcore.h"
 
 // The data of many forms as one spreadsheet or one XML file. A write that fails raises a host
@@ -19,9 +20,19 @@ bool IsAmongInputs(const CAS::Path& outputPath, const std::vector<CAS::Path>& in
 // anything else under it.
 bool RefuseWorkbookName(const CAS::Path& outputPath);
 bool RefuseXMLName(const CAS::Path& outputPath); // for what is comma-separated
-// An earlier export goes at once. Anything else there may be somebody's work, such as a table to
-// which he has added his notes in a spreadsheet program: he is asked.
-bool MayReplaceByExport(const CAS::Path& outputPath);
+
+// The file that an export writes. What stood in its place stays until all is written.
+class ExportFile {
+public:
+    // An earlier export goes at once. Anything else there may be somebody's work, such as a table
+    // that he has corrected since: he is asked, and errFileExists raised where he wants to keep it.
+    explicit ExportFile(const CAS::Path& target);
+    const CAS::Path& draft() const { return file_.path(); }
+    void commit();
+
+private:
+    CAS::Replacement file_;
+};
 
 // The titles belong to the rows in the order of their keys. A column may be a key, "_%%_" and its
 // heading.

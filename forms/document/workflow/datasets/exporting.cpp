@@ -405,12 +405,10 @@ void ExportResponseData(DocFormState& dataSet, const std::vector<CAS::Path>& res
         FindViewForDocFile(shown);
         if (shown.view || target.path.isSame(GetPathOfDocument(dataSet.getPDDoc())))
             raiseHostError(errFileInUse);
-        if (!MayReplaceByExport(target.path))
-            raiseHostError(errFileExists);
-        CAS::Replacement draft{target.path};
+        ExportFile file{target.path};
         const auto write = [&](const ListCodes& mixed) {
             CAS::File output;
-            output.open(draft.path(), fileOpenWrite | fileOpenCreate);
+            output.open(file.draft(), fileOpenWrite | fileOpenCreate);
             ResponseExport data{dataSet, responses, mixed};
             isDone = target.isXML ? data.writeXML(output) : data.writeTable(output);
             count = data.count;
@@ -433,7 +431,7 @@ void ExportResponseData(DocFormState& dataSet, const std::vector<CAS::Path>& res
         if (isDone)
             reports.addOtherNumbers(codes.findOtherNumbers());
         if (isDone && count > 0)
-            draft.commit();
+            file.commit();
     });
     if (error) {
         CAS::Text message = MakeUIStringText(IDS_ERROR_SUBMIT_FAIL_SAVE_FILE);

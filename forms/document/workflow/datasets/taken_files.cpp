@@ -3,11 +3,10 @@
 #include "forms/document/workflow/datasets/known_answers.h"
 #include "forms/document/workflow/datasets/removed_responses.h"
 #include "forms/document/workflow/datasets/response_table.h"
-#include "forms/host/files/file.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
+#include "forms/util/files/file_digest.h"
 #include "forms/util/strings/identifiers.h"
-#include "forms/util/values/md5.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
@@ -47,15 +46,9 @@ std::string DigestFolderFile(const CAS::Path& path)
 MD5Digest DigestReturnedFile(const CAS::Path& path)
 {
     constexpr std::uint32_t largestForm = 1u << 30;
-    CAS::File file;
-    file.open(path, fileOpenRead);
-    if (file.size() > largestForm)
+    if (FileInfo file; path.getItemInfo(file) && file.fileSize > largestForm)
         raiseHostError(errFileTooLarge);
-    MD5 digest;
-    char piece[16384];
-    while (const std::uint32_t count = file.read(piece, sizeof piece))
-        digest.add({piece, count});
-    return digest.finish();
+    return DigestFile(path);
 }
 
 std::string IdOfResponse(const CAS::Text& name)

@@ -100,7 +100,6 @@ void tellNotSaved(const CAS::Path& path, std::int32_t error)
     ShowErrorAlert(nullptr, message, error);
 }
 
-// What stood at the output's path stays unless all is written.
 void exportTo(const CAS::Path& outputPath, const std::vector<CAS::Path>& inputs, bool toXML)
 {
     if (RefuseWorkbookName(outputPath) || (!toXML && RefuseXMLName(outputPath)))
@@ -114,14 +113,12 @@ void exportTo(const CAS::Path& outputPath, const std::vector<CAS::Path>& inputs,
     }
     if (shown.view)
         return tellNotSaved(outputPath, errFileInUse);
-    if (!MayReplaceByExport(outputPath))
-        return tellNotSaved(outputPath, errFileExists);
     const std::int32_t error = StopErrors([&] {
-        CAS::Replacement draft{outputPath};
+        ExportFile file{outputPath};
         CAS::File output;
-        output.open(draft.path(), fileOpenWrite | fileOpenCreate);
+        output.open(file.draft(), fileOpenWrite | fileOpenCreate);
         CExportFormDataProgress{inputs, outputPath, false}.runExport(output, toXML);
-        draft.commit();
+        file.commit();
     });
     if (error == errFileInUse)
         ShowFormsMessageAlert(IDS_ERROR_FILEALREADYOPEN);
