@@ -29,8 +29,7 @@
 #include "pellumo/view/selection.h"
 #include "pellumo/view/text_finder.h"
 #include "pellumo/view/view.h"
-#include "system/reading/box_heads.h"
-#include "system/reading/box_words.h"
+#include "system/reading/box_names.h"
 #include "system/reading/page_reading.h"
 #include "system/work_limit.h"
 
@@ -578,129 +577,13 @@ bool isSameParagraph(const FixedRect& last, const FixedRect& line, bool isBehind
         && std::abs(double(last.bottom) - line.top) < height / 2;
 }
 
-// Whether a row of boxes stands between this text and another one, as between "never" and "always",
-// which are no captions.
-bool isEndOfScale(const PageLine& line, const std::vector<PageLine>& lines,
-    const std::vector<TabStop>& stops, const std::vector<BoxHead>& heads)
-{
-    const auto isInRow = [&](const FixedRect& place) {
-        return std::abs(middleOf(place) - middleOf(line.place)) < heightOf(line.place) / 2;
-    };
-    bool hasBoxBefore = false, hasBoxBehind = false;
-    double left = line.place.left, right = line.place.right; // of the row's boxes and this text
-    for (const BoxHead& box : heads)
-        if (const FixedRect& place = stops[box.stop].place; isInRow(place)) {
-            (place.left < line.place.left ? hasBoxBefore : hasBoxBehind) = true;
-            left = std::min(left, double(place.left));
-            right = std::max(right, double(place.right));
-        }
-    return hasBoxBefore != hasBoxBehind && std::ranges::any_of(lines, [&](const PageLine& other) {
-        return isInRow(other.place)
-            && (hasBoxBehind ? other.place.left >= right : other.place.right <= left);
-    }) && std::ranges::none_of(stops, [&](const TabStop& stop) {
-        return isInRow(stop.place) && (stop.place.left > right || stop.place.right < left);
-    });
-}
-
-// The line that is heard last before each stop, other than the words of boxes.
-std::vector<std::optional<std::size_t>> findTextsBefore(const ReadPage& read,
-    const std::vector<TabStop>& stops, const std::vector<BoxWords>& boxes,
-    const std::vector<BoxHead>& heads)
-{
-    std::vector<bool> isAnswer(read.lines.size());
-    for (const BoxWords& box : boxes)
-        isAnswer[box.line] = true;
-    std::unordered_set<std::size_t> textsOfHeads;
-    for (const BoxHead& head : heads)
-        textsOfHeads.insert(head.texts.begin(), head.texts.end());
-    for (std::size_t i = 0; i < read.lines.size(); ++i)
-        if (std::ranges::any_of(
-                read.lines[i].texts, [&](std::size_t text) { return textsOfHeads.contains(text); })
-            || isEndOfScale(read.lines[i], read.lines, stops, heads))
-            isAnswer[i] = true;
-    std::vector<std::pair<TextPlace, std::size_t>> others;
-    for (std::size_t i = 0; i < read.lines.size(); ++i)
-        if (!isAnswer[i])
-            others.emplace_back(read.places[i], i);
-    std::ranges::stable_sort(
-        others, [](const auto& one, const auto& other) { return one.first < other.first; });
-    std::vector<std::optional<std::size_t>> last(stops.size());
-    auto next = others.begin();
-    for (std::size_t i = 0; i < stops.size(); ++i) {
-        if (i > 0)
-            last[i] = last[i - 1];
-        for (; next != others.end() && next->first < TextPlace{i, true, true}; ++next)
-            last[i] = next->second;
-    }
-    return last;
-}
-
-std::string joinQuestion(std::string question, const std::string& answer)
-{
-    constexpr std::array<std::string_view, 5> marks{".", ":", "?", "!", "؟"};
-    if (!question.empty())
-        question += std::ranges::any_of(marks, [&](auto mark) { return question.ends_with(mark); })
-            ? " "
-            : ". ";
-    return question + answer;
-}
-
-// Boxes whose author gave them no name are called by the words beside them, or by those of their
-// row and column.
+// Boxes whose author gave them no name are called by the words around them.
 void nameBoxes(DescribedPage& page, const PageTexts& texts, const ReadPage& read,
-    const std::function<std::string(const PageLine&)>& wordsOf,
     const std::function<std::string(std::size_t)>& getParagraph)
 {
     if (page.namelessBoxes.empty())
         return;
-    std::vector<std::string> words;
-    std::ranges::transform(read.lines, std::back_inserter(words), wordsOf);
-    std::vector<PageLine> lines = read.lines;
-    for (PageLine& line : lines) { // where they are seen, and not where they were read
-        line.place = texts.places[line.texts.front()];
-        for (const std::size_t text : line.texts) {
-            const FixedRect& place = texts.places[text];
-            line.place = {std::min(line.place.left, place.left),
-                std::max(line.place.top, place.top), std::max(line.place.right, place.right),
-                std::min(line.place.bottom, place.bottom)};
-        }
-    }
-    const std::vector<BoxWords> boxes = findWordsOfBoxes(lines, words, page.stops);
-    const std::vector<BoxHead> heads = findHeadsOfBoxes(texts, page.stops, boxes);
-    const std::vector<std::optional<std::size_t>> last
-        = findTextsBefore(read, page.stops, boxes, heads);
-    std::map<std::string, std::size_t> answers;
-    for (const BoxWords& box : boxes)
-        ++answers[getParagraph(box.line)];
-    std::vector<std::string> names(page.stops.size());
-    for (const BoxWords& box : boxes) {
-        std::string question = box.question ? getParagraph(*box.question) : "";
-        // What stands in one line with them may end the question of another column.
-        const std::string before = last[box.stop] ? getParagraph(*last[box.stop]) : "";
-        if (before != question)
-            question.clear();
-        const std::string answer = getParagraph(box.line);
-        // One that others have, too, says nothing alone, wherever the question stands.
-        if (question.empty() && before.ends_with('?') && answers[answer] > 1)
-            question = before;
-        names[box.stop] = joinQuestion(
-            std::move(question), box.head ? joinQuestion(words[*box.head], answer) : answer);
-    }
-    for (const BoxHead& box : heads) {
-        const FixedRect& place = page.stops[box.stop].place;
-        std::string question, head;
-        if (last[box.stop]) {
-            question = getParagraph(*last[box.stop]);
-            const FixedRect& before = read.lines[*last[box.stop]].place;
-            const bool isOfRow = std::abs(middleOf(before) - middleOf(place)) < heightOf(before) / 2
-                && before.right < centerOf(place);
-            if (!isOfRow && !question.ends_with('?'))
-                question.clear();
-        }
-        for (const std::size_t text : box.texts)
-            head.append(head.empty() ? "" : " ").append(texts.words[text]);
-        names[box.stop] = joinQuestion(std::move(question), head);
-    }
+    std::vector<std::string> names = findNamesOfBoxes(texts, read, page.stops, getParagraph);
     for (std::size_t i = 0; i < names.size(); ++i) {
         const std::size_t number = page.stops[i].number;
         if (names[i].empty() || !std::ranges::binary_search(page.namelessBoxes, number))
@@ -810,7 +693,7 @@ std::vector<PagePart> withTexts(DescribedPage page, const std::vector<view::Show
         }
         paragraphs[paragraphOf[i]].end = parts.size();
     }
-    nameBoxes(page, shown, read, wordsOf, [&](std::size_t line) {
+    nameBoxes(page, shown, read, [&](std::size_t line) {
         const auto [first, end] = paragraphs[paragraphOf[line]];
         const std::vector<PagePart>& parts = between[places[line]].parts;
         std::string all;
