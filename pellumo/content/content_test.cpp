@@ -91,6 +91,7 @@ TEST_F(ContentTest, ElementsKnowWhatTheyCover)
     for (auto [operators, boxes] : std::initializer_list<std::pair<const char*, const char*>>{
              {"10 20 30 40 re f", "10 20 40 60"},
              {"2 0 0 2 5 5 cm 0 0 10 10 re f", "5 5 25 25"},
+             {"1 0 0 1 0 -35500 cm 0 35550 9 1 re f", "0 50 9 51"},
              {"4 w 10 10 m 20 30 l S", "8 8 22 32"},
              {"q 100 0 0 50 7 8 cm /Im Do Q 0 0 1 1 re f", "7 8 107 58|0 0 1 1"},
              {"/Fm Do", "0 0 20 20"},

@@ -36,7 +36,8 @@ inline Matrix operator*(const Matrix& first, const Matrix& second)
 // Starts inside out, so that it grows to whatever is added.
 struct Box {
     static constexpr double far = 32000; // as far as 16.16 numbers reach
-    double left = far, bottom = far, right = -far, top = -far;
+    static constexpr double farther = 1e9; // than what a page is drawn with, before it is scaled
+    double left = farther, bottom = farther, right = -farther, top = -farther;
 
     static Box everything() { return {-far, -far, far, far}; }
 

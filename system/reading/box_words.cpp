@@ -499,22 +499,35 @@ private:
             different.emplace(box->question, words_[box->line]);
         if (different.size() == boxes.size())
             return {};
+        std::vector<double> starts; // where the boxes of each column begin
+        std::vector<std::size_t> columns; // of each box
+        std::set<std::string> own;
+        for (std::size_t i = 0; i < boxes.size(); ++i) {
+            if (starts.empty() || !own.insert(words_[boxes[i]->line]).second) {
+                starts.push_back(std::min(places[i].left, lines[boxes[i]->line].place.left));
+                own = {words_[boxes[i]->line]};
+            }
+            columns.push_back(starts.size() - 1);
+        }
         constexpr std::ptrdiff_t farthest = 3; // of such rows
         auto row = std::ranges::find_if(texts,
             [&](const Heads& one) { return lines[one[0]].place.bottom > middleOf(places[0]); });
         for (std::ptrdiff_t i = 0; i < farthest && row != texts.end(); ++i, ++row) {
-            Heads heads;
-            std::set<std::pair<std::size_t, std::string>> apart;
-            for (const BoxWords* const box : boxes) {
-                const auto next = std::ranges::upper_bound(*row, lines[box->line].place.right, {},
-                    [&](std::size_t text) { return lines[text].place.left; });
-                if (next == row->begin())
-                    break;
-                heads.push_back(*std::prev(next));
-                apart.emplace(heads.back(), words_[box->line]);
+            Heads found; // of each column
+            for (const std::size_t text : *row) { // which may stand in the middle
+                const FixedRect& place = lines[text].place;
+                const bool isNext = found.size() < starts.size()
+                    && centerOf(place) > starts[found.size()]
+                    && (found.size() + 1 == starts.size() || place.left < starts[found.size() + 1]);
+                if (isNext)
+                    found.push_back(text);
             }
-            if (apart.size() == boxes.size())
-                return heads;
+            if (found.size() != starts.size())
+                continue;
+            Heads heads;
+            for (const std::size_t column : columns)
+                heads.push_back(found[column]);
+            return heads;
         }
         return {};
     }

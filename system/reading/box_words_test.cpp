@@ -126,7 +126,7 @@ TEST(BoxWords, TellWhoseTheyAreWhereARowSaysThemTwice)
         words.push_back(text);
     };
     add(100, 100, "Father");
-    add(200, 100, "Mother");
+    add(240, 100, "Mother"); // in the middle
     int top = 80;
     for (const auto& [name, answers] :
         std::initializer_list<std::pair<const char*, std::vector<std::string>>>{

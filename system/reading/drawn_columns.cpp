@@ -226,14 +226,19 @@ private:
     Fixed leaveHeads(const Flow& last, Fixed bottom) const
     {
         const auto isHead = [&](const FixedRect& text) {
-            return std::ranges::any_of(stops_,
-                       [&](const TabStop& stop) {
-                           return middleOf(stop.place) < bottom && isAboveOrBelow(text, stop.place)
-                               && double(text.bottom) - stop.place.top < 5 * heightOf(text);
-                       })
-                && !findFieldBeside(text) && std::ranges::none_of(stops_, [&](const TabStop& stop) {
-                       return middleOf(stop.place) > bottom && isRightAbove(text, stop);
-                   });
+            double above = far, below = 5 * heightOf(text); // to the fields there
+            bool hasOwn = false;
+            for (const TabStop& stop : stops_)
+                if (isAboveOrBelow(text, stop.place)) {
+                    const bool isNext = middleOf(stop.place) < bottom;
+                    if (isNext)
+                        below = std::min(below, double(text.bottom) - stop.place.top);
+                    else if (middleOf(stop.place) > text.top)
+                        above = std::min(above, double(stop.place.bottom) - text.top);
+                    hasOwn |= !isNext && isRightAbove(text, stop);
+                }
+            return !hasOwn && below < 5 * heightOf(text) && 2 * above > below
+                && !findFieldBeside(text);
         };
         Fixed end = bottom;
         for (auto i = last.texts.rbegin(); i != last.texts.rend() && isHead(placeOf(*i)); ++i)

@@ -1983,6 +1983,20 @@ TEST(ReadingOrder, TellsSmallCaptionsWithTheFieldsAboveThemHoweverNearTheNextOne
                 {2, Kind::field, at(36, 668, 286, 648)}, {3, Kind::field, at(36, 634, 286, 614)}},
             {"[1]", "[2]", "[3]", "[4]"}),
         "Seller Name [1] Street [2] Buyer Name [3] Street [4] ");
+
+    // Drawn one column after the other, above a field of both
+    texts.places = {at(39, 771, 100, 759), at(40, 737, 70, 730), at(40, 710, 72, 703),
+        at(289, 771, 362, 759), at(290, 737, 320, 730), at(290, 710, 322, 703),
+        at(42, 686, 116, 677)};
+    texts.words = {"Seller", "Name", "Town", "Buyer", "Name", "Town", "Street and number"};
+    texts.drawn = {1, 2, 3, 4, 5, 6, 7};
+    EXPECT_EQ(
+        tell(texts,
+            {{0, Kind::field, at(40, 754, 254, 740)}, {1, Kind::field, at(40, 727, 254, 713)},
+                {2, Kind::field, at(290, 754, 504, 740)}, {3, Kind::field, at(290, 727, 504, 713)},
+                {4, Kind::field, at(159, 688, 303, 674)}},
+            {"[1]", "[2]", "[3]", "[4]", "[5]"}),
+        "Seller Name [1] Town [2] Buyer Name [3] Town [4] Street and number [5] ");
 }
 
 TEST(ReadingOrder, TellsAFieldThatBeginsALineBeforeTheHeadingBelow)
