@@ -51,8 +51,19 @@ std::int64_t processSize()
 
 std::int64_t allowedSize()
 {
-    return usualSize + std::min(sizeForEachByteOfText * largestFile, mostGrowthForText)
+    return usualSize + std::min(sizeForEachByteOfText * largestFile, mostGrowthForText / 2)
         + growthForEachByte * largestFile;
+}
+
+std::int64_t wholeGrowth()
+{
+    return usualGrowth + std::min(growthForEachByteOfText * largestFile, mostGrowthForText)
+        + growthForEachByte * largestFile;
+}
+
+std::int64_t growthFrom(std::int64_t size)
+{
+    return std::min(wholeGrowth(), std::max(allowedSize() - size, growthAtLeast));
 }
 
 std::chrono::nanoseconds processorTime()
@@ -93,13 +104,12 @@ std::int64_t processSize(int id)
 
 std::int64_t allowedGrowth()
 {
-    return usualGrowth + std::min(growthForEachByteOfText * largestFile, mostGrowthForText)
-        + growthForEachByte * largestFile;
+    return growthFrom(processSize());
 }
 
 bool hasWholeGrowth()
 {
-    return allowedSize() - processSize() >= allowedGrowth();
+    return allowedSize() - processSize() >= wholeGrowth();
 }
 
 WorkLimit::WorkLimit()
@@ -171,8 +181,7 @@ bool WorkLimit::hasTime()
 
 bool WorkLimit::isWithin(std::size_t more)
 {
-    const std::int64_t limit
-        = std::min(allowedGrowth(), std::max(allowedSize() - start_, growthAtLeast));
+    const std::int64_t limit = growthFrom(start_);
     const bool fits = more < static_cast<std::size_t>(limit)
         && processSize() - start_ + static_cast<std::int64_t>(more) <= limit;
     isPassed_ |= !fits;

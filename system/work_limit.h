@@ -47,7 +47,7 @@ private:
 };
 
 // For whoever watches another process that does a part of the work: what is in its memory, in
-// bytes, and by how much that may grow.
+// bytes, and by how much that may grow: it shares what is in this one's.
 std::int64_t processSize(int id);
 std::int64_t allowedGrowth();
 // Whether what begins now may grow by all of that: little is left in memory of what went before.

@@ -237,7 +237,7 @@ void serve(const Request& request)
 // back to the system each time comes as new pages again, which takes far longer than the copying.
 void keepFreedMemory()
 {
-    ::mallopt(M_MMAP_THRESHOLD, 1 << 30);
+    ::mallopt(M_MMAP_THRESHOLD, 1 << 26);
     ::mallopt(M_TRIM_THRESHOLD, 1 << 29);
 }
 

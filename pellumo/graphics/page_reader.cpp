@@ -6,6 +6,7 @@
 #include "pellumo/support/apart.h"
 #include "pellumo/support/support.h"
 #include "system/time_guard.h"
+#include "system/work_limit.h"
 
 #include <algorithm>
 #include <chrono>
@@ -18,6 +19,7 @@
 #include <type_traits>
 #include <unicode/uchar.h>
 #include <unicode/utf8.h>
+#include <unistd.h>
 #include <utility>
 
 namespace pellumo::graphics {
@@ -200,6 +202,7 @@ void readPages(CosDoc document, std::span<const std::int32_t> pages,
     const std::string file = writeForPainting(document, {}, nowhere, medium);
     const std::size_t digest = std::hash<std::string>{}(file);
     const PagesTime time;
+    const std::string isReadable = "r", othersRead = "o"; // the rest of the pages
     std::size_t next = 0;
     const auto takeUnread = [&] {
         if (time.isWhole())
@@ -208,26 +211,33 @@ void readPages(CosDoc document, std::span<const std::int32_t> pages,
     };
     const auto readRest = [&](const support::PartRoutine& send) {
         const PageFile source{file};
-        send(""); // or the file can't be read at all
+        send(isReadable);
+        // The painting library keeps what it has made of each page and its annotations.
+        constexpr std::int64_t mostKept = std::int64_t{256} << 20;
+        const std::int64_t full = os::processSize(::getpid()) + mostKept;
         for (const std::int32_t index : pages.subspan(next)) {
             PageText text{.isUnread = unreadPages.contains({digest, medium, index})};
             if (!text.isUnread)
                 if (const auto page = source.getPage(index))
                     text = readPage(library, page.get(), medium);
             send(toBytes(text));
+            if (os::processSize(::getpid()) > full)
+                return send(othersRead);
         }
     };
     for (int timesStuck = 0; next < pages.size() && time.left().count() > 0;) {
-        bool isReadable = false;
+        bool canBeRead = false, goesOn = false;
         const bool hasEnded
             = support::runApartByParts(time.left(), readRest, [&](const std::string& part) {
-                  if (std::exchange(isReadable, true) && next < pages.size())
+                  canBeRead |= part == isReadable;
+                  goesOn |= part == othersRead;
+                  if (part.size() > 1 && next < pages.size())
                       take(next++, toPage(part));
               });
         constexpr int mostTimesStuck = 5;
-        if (!hasEnded && ++timesStuck < mostTimesStuck)
+        if (goesOn || (!hasEnded && ++timesStuck < mostTimesStuck))
             continue;
-        if (!isReadable)
+        if (!canBeRead)
             raiseError(errUnreadableDoc);
         if (next < pages.size())
             takeUnread();

@@ -62,7 +62,16 @@ bool FolderWalker::start(FileSystem fileSystem, ::Path folder)
 
 bool FolderWalker::enter(::Path folder)
 {
+    constexpr int mostFolders = 1000;
+    constexpr std::size_t mostLevels = 100;
+    constexpr std::chrono::seconds longest{30};
+    using Clock = std::chrono::steady_clock;
+    isCutShort_ |= ++folders_ > mostFolders || levels_.size() >= mostLevels || time_ > longest;
+    if (isCutShort_)
+        return false;
+    const Clock::time_point start = Clock::now();
     Level level{fileSystem_, folder};
+    time_ += Clock::now() - start;
     if (!level.items)
         return false;
     levels_.push_back(std::move(level));
@@ -75,7 +84,7 @@ bool FolderWalker::next()
     if (!levels_.empty() && levels_.back().info.kind == isFolder && enter(levels_.back().item))
         return true;
     while (!levels_.empty()) {
-        if (levels_.back().advance())
+        if (!isCutShort_ && levels_.back().advance())
             return true;
         levels_.pop_back();
     }
@@ -96,6 +105,9 @@ void FolderWalker::reset()
 {
     while (!levels_.empty())
         levels_.pop_back();
+    folders_ = 0;
+    time_ = {};
+    isCutShort_ = false;
 }
 
 }

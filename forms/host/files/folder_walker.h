@@ -2,13 +2,15 @@
 
 #include "pellumo/api/types.h"
 
+#include <chrono>
 #include <vector>
 
 struct FileInfo;
 
 namespace CAS {
 
-// Walks over everything in a folder and its sub-folders; what a folder holds follows the folder.
+// Walks over everything in a folder and its sub-folders; what a folder holds follows the folder. A
+// server can list folders in folders without end, so the walk ends once there are too many.
 //
 //     FolderWalker walker;
 //     for (bool more = walker.start(fileSystem, folder); more; more = walker.next())
@@ -25,6 +27,7 @@ public:
     bool next();
     ::Path currentItem() const; // lent until the next step
     const FileInfo& currentInfo() const; // while there is an item
+    bool isCutShort() const { return isCutShort_; }
     void reset();
 
 private:
@@ -33,6 +36,9 @@ private:
 
     std::vector<Level> levels_;
     FileSystem fileSystem_ = nullptr;
+    int folders_ = 0;
+    std::chrono::steady_clock::duration time_{}; // that it took to list them
+    bool isCutShort_ = false;
 };
 
 }

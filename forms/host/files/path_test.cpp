@@ -147,7 +147,17 @@ TEST_F(PathTest, FoldersAreWalkedThroughWithAllTheyHold)
     EXPECT_LT(at("a"), 4);
     EXPECT_LT(at("sub"), at("sub/b"));
     EXPECT_LT(at("sub"), at("sub/empty"));
+    EXPECT_FALSE(walker.isCutShort());
     EXPECT_FALSE(walker.start(nullptr, nullptr));
+
+    std::string inside = "sub";
+    for (int i = 0; i < 200; ++i)
+        inside += "/n";
+    std::filesystem::create_directories(folder / inside);
+    int count = 0;
+    for (bool more = walker.start(root.fileSystem(), root.handle()); more; more = walker.next())
+        ++count;
+    EXPECT_TRUE(walker.isCutShort() && count < 200);
 }
 
 TEST_F(PathTest, FilesAreReadWrittenAndCopied)

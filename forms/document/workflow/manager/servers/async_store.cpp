@@ -865,6 +865,8 @@ bool CAsyncWFStore::fetchNew(PDDoc dataSet, const CAS::Path& folder, WorkspaceFi
         if (taken.find(file) == TakenFiles::State::isNew)
             arrived.emplace_back(std::move(file), copy);
     }
+    if (walker.isCutShort())
+        return false;
     const CAS::Path responses = PathOfServerURL(buildServerFolderUrl(responsesFolder));
     for (const auto& [file, copy] : arrived)
         files.arrived.push_back(
@@ -876,7 +878,7 @@ CAsyncWFStore::StrayFiles CAsyncWFStore::findStrayFiles()
 {
     StrayFiles found;
     const CAS::Path source = PathOfServerURL(buildServerFolderUrl(responsesFolder));
-    if (!source.hasPath())
+    if (!source.hasPath() || hasTooManyFolders_)
         return found;
     CAS::FolderWalker walker;
     for (bool more = walker.start(source.fileSystem(), source.handle()); more;
@@ -889,6 +891,7 @@ CAsyncWFStore::StrayFiles CAsyncWFStore::findStrayFiles()
             && strayFiles_.insert(name).second)
             (isInFolder ? found.inFolders : found.refused).push_back(textOfName(name));
     }
+    found.areTooMany = hasTooManyFolders_ = walker.isCutShort();
     return found;
 }
 

@@ -93,6 +93,7 @@ public:
     // What lies there and never comes in. Each is named once.
     struct StrayFiles {
         std::vector<CAS::Text> inFolders, refused;
+        bool areTooMany = false; // folders; told once, and then not looked through any more
     };
     StrayFiles findStrayFiles();
     // What the server doesn't let this person read, once it has answered for all files.
@@ -129,6 +130,7 @@ private:
     static std::string keyOf(const Copy& copy);
     mutable std::map<Copy, std::string> digests_;
     std::set<std::string> strayFiles_; // that were named
+    bool hasTooManyFolders_ = false; // inside "Responses"
     std::unique_ptr<WorkflowStoreLock> closing_; // null unless the workspace is closed
     std::set<TrackerNode> fetchedAgain_; // that the data set has lost
     mutable TrackerNode awaited_ = noTrackerNode; // one of those that were still coming

@@ -121,6 +121,9 @@ void tellOfStrayFiles(DocFormState& dataSet, CAsyncWFStore& store)
     tryHost([&] { files = store.findStrayFiles(); });
     nameFiles("Misplaced", files.inFolders, dataSet);
     nameFiles("Refused", files.refused, dataSet);
+    if (files.areTooMany)
+        ShowAlertWithType(dataSet.getViewDoc(),
+            MakeUIStringTextByKey("$$$/Dialogs/ServerStatus/TooManyFolders"), true);
 }
 
 void onFolderCompletion(
