@@ -31,10 +31,16 @@ bool isEndOfScale(const PageLine& line, const std::vector<PageLine>& lines,
             left = std::min(left, double(place.left));
             right = std::max(right, double(place.right));
         }
-    return hasBoxBefore != hasBoxBehind && std::ranges::any_of(lines, [&](const PageLine& other) {
-        return isInRow(other.place)
-            && (hasBoxBehind ? other.place.left >= right : other.place.right <= left);
-    }) && std::ranges::none_of(stops, [&](const TabStop& stop) {
+    if (hasBoxBefore == hasBoxBehind)
+        return false;
+    bool hasOtherEnd = false;
+    for (const PageLine& other : lines)
+        if (&other != &line && isInRow(other.place)) {
+            if (other.place.left > left && other.place.right < right)
+                return false; // that is the end, and this one says what the row is for
+            hasOtherEnd |= hasBoxBehind ? other.place.left >= right : other.place.right <= left;
+        }
+    return hasOtherEnd && std::ranges::none_of(stops, [&](const TabStop& stop) {
         return isInRow(stop.place) && (stop.place.left > right || stop.place.right < left);
     });
 }

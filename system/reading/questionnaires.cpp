@@ -224,6 +224,17 @@ private:
         return found;
     }
 
+    // As in "The food  bad [ ] [ ] [ ] good", which ends with no question
+    bool hasTextBefore(const AnswerColumn& column) const
+    {
+        return std::ranges::any_of(column.rows, [&](const Answers& answers) {
+            return std::ranges::any_of(lines_, [&](const PageLine& line) {
+                return isBeside(line.place, answers.place) && line.place.right < answers.place.left
+                    && !isItemNumber(line.words);
+            });
+        });
+    }
+
     struct Division {
         std::vector<Question> questions; // of each row; empty for none
         double miss = never; // in lines
@@ -313,6 +324,8 @@ private:
     void gather(std::size_t firstColumn, std::size_t endColumn)
     {
         for (const bool areBehind : {false, true}) {
+            if (areBehind && hasTextBefore(columns_[firstColumn]))
+                return;
             std::vector<Division> best;
             double least = never;
             for (const Beside beside : {Beside::first, Beside::middle, Beside::last}) {

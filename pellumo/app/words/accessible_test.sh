@@ -548,6 +548,11 @@ called 'boxes beside a field' 'Hall. fine|Hall. damaged' 'BT /F 10 Tf 10 160 Td 
 called 'a scale between two words' 'Does it hurt? 0|Does it hurt? 1' 'BT /F 10 Tf 10 180 Td (Does it hurt?) Tj 0 -20 Td (never) Tj
 90 0 Td (always) Tj -47 -14 Td (0) Tj 20 0 Td (1) Tj ET' 50,159 70,159
 
+called 'scales between two words, behind what they are for' 'Food. 1|Food. 2|Beds. 1|Beds. 2' \
+    'BT /F 10 Tf 10 180 Td (Food) Tj 50 0 Td (bad) Tj 60 0 Td (good) Tj -36 -14 Td (1) Tj 20 0 Td (2) Tj
+-94 -26 Td (Beds) Tj 50 0 Td (bad) Tj 60 0 Td (good) Tj -36 -14 Td (1) Tj 20 0 Td (2) Tj ET' 82,179 102,179 82,139 102,139
+[ "$(grep 'text	' "$work/out" | cut -f 3 | paste -sd ' ')" = 'Food bad good 1 2 Beds bad good 1 2' ] || fail "the ends change places"
+
 called 'boxes in columns, well behind their words' 'hay fever|quiet room' \
     'BT /F 10 Tf 10 180 Td (hay fever) Tj 130 0 Td (quiet room) Tj ET' 90,179 220,179
 
