@@ -762,6 +762,16 @@ expect 0 '' "$work/named_responses.pdf" answer "$work/named.csv" menu 'Export Re
 grep -q '"Response: Sender","Received","Sender"' "$work/named.csv" || fail 'two columns have one heading'
 expect 0 '^1	Bob	.*	Ann$' "$work/named_responses.pdf" cell 1 @@RespondentName@@ Bob rows
 
+# Last year's form had a field whose whole name is the heading of one in this year's.
+fields() { expect 0 '' resources/letter.pdf draw Tx "$2" 1 300,400 draw Tx child.name 1 300,300 draw Tx child.Sender 1 300,200 \
+    type "$2" Ann type child.name Tim save "$work/$1.pdf"; }
+fields then name; fields now member
+expect 0 '' "$work/now.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org set to ann@example.org answer No click Distribute
+expect 0 '' "$work/now_responses.pdf" menu 'Compile Returned Forms...' answer "$work/then.pdf" click addf answer "$work/now.pdf" click addf \
+    answer Yes click OK answer "$work/names.csv" menu 'Export Responses...'
+headings=$(head -c 300 "$work/names.csv" | tr '\r' '\n' | head -n 1 | tr , '\n' | sort)
+[[ $headings == *'"child.name"'*'"name"'* && -z $(uniq -d <<<"$headings") ]] || fail "two fields have one heading: $headings"
+
 # What was chosen in last year's list stands in its words where this year's form has a text field, or nothing, in its place.
 expect 0 '' "$sample" draw ComboBox stay 1 300,400 draw ComboBox trip 1 300,300 draw Tx fee 1 300,200 script \
     "for (const list of ['stay', 'trip']) getField(list).setItems([['Please choose', ''], ['Tent', 1], ['Hostel', 2]]);

@@ -361,7 +361,10 @@ private:
         }
         for (auto& [order, column] : shown) {
             const bool isOwn = column.name.utf8().starts_with("@@");
-            if (isOwn && columns.contains(column.label)) { // a field is called so, too
+            // Another version may have a field whose whole name is this label.
+            const bool isNameOfOther
+                = column.label.compare(column.name) != 0 && columns.contains(column.label);
+            if (isOwn && (isNameOfOther || ofForm[column.label.utf8()] > 0)) {
                 CAS::Text label = MakeUIStringTextByKey("$$$/Dialogs/ExportData/OwnColumn");
                 label.replaceCString("%1", column.label);
                 column.label = std::move(label);
@@ -369,7 +372,8 @@ private:
             // A heading stays the same when others with that label come behind it.
             const int count = (column.isOfForm ? ofForm : labels)[column.label.utf8()];
             if (!column.label.isEmpty()) {
-                const CAS::Text heading = isOwn || count == 1 ? column.label : column.name;
+                const bool isLabel = isOwn || (count == 1 && !isNameOfOther);
+                const CAS::Text heading = isLabel ? column.label : column.name;
                 column.name.append(CAS::Text::fromBytes("_%%_"));
                 column.name.append(heading);
             }
