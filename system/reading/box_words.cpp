@@ -513,21 +513,33 @@ private:
         auto row = std::ranges::find_if(texts,
             [&](const Heads& one) { return lines[one[0]].place.bottom > middleOf(places[0]); });
         for (std::ptrdiff_t i = 0; i < farthest && row != texts.end(); ++i, ++row) {
-            Heads found; // of each column
-            for (const std::size_t text : *row) { // which may stand in the middle
-                const FixedRect& place = lines[text].place;
-                const bool isNext = found.size() < starts.size()
-                    && centerOf(place) > starts[found.size()]
-                    && (found.size() + 1 == starts.size() || place.left < starts[found.size() + 1]);
-                if (isNext)
-                    found.push_back(text);
-            }
-            if (found.size() != starts.size())
-                continue;
             Heads heads;
+            std::set<std::pair<std::size_t, std::string>> apart;
+            for (const BoxWords* const box : boxes) {
+                const auto next = std::ranges::upper_bound(*row, lines[box->line].place.right, {},
+                    [&](std::size_t text) { return lines[text].place.left; });
+                if (next == row->begin())
+                    break;
+                heads.push_back(*std::prev(next));
+                apart.emplace(heads.back(), words_[box->line]);
+            }
+            if (apart.size() == boxes.size())
+                return heads;
+            // Or they stand in the middle of their columns.
+            heads.clear();
+            for (const std::size_t text : *row)
+                if (centerOf(lines[text].place) > starts[0])
+                    heads.push_back(text);
+            bool areInMiddle = heads.size() == starts.size();
+            for (std::size_t k = 1; k < heads.size() && areInMiddle; ++k)
+                areInMiddle = lines[heads[k - 1]].place.right < starts[k]
+                    && centerOf(lines[heads[k]].place) > starts[k];
+            if (!areInMiddle)
+                continue;
+            Heads ofBoxes;
             for (const std::size_t column : columns)
-                heads.push_back(found[column]);
-            return heads;
+                ofBoxes.push_back(heads[column]);
+            return ofBoxes;
         }
         return {};
     }

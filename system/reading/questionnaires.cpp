@@ -183,8 +183,10 @@ private:
             }
         return last && last->last == '?' && last->place.left > answers.right
             && std::ranges::none_of(stops_, [&](const TabStop& stop) {
-                   return isBeside(last->place, stop.place)
-                       && (stop.place.left < answers.left || stop.place.left > last->place.left);
+                   return isQuestionAbove(last->place, stop)
+                       || (isBeside(last->place, stop.place)
+                           && (stop.place.left < answers.left
+                               || stop.place.left > last->place.left));
                });
     }
 
