@@ -453,7 +453,12 @@ private:
                     places.push_back(stops[stop].place);
                     boxes.push_back(ofStops[stop]);
                 }
-            const bool isNext = !heads.empty()
+            const bool isNext = !heads.empty() && !places.empty()
+                && std::ranges::none_of(texts,
+                    [&](const Heads& between) { // as the next question
+                        const double middle = middleOf(lines[between[0]].place);
+                        return middle < last[0].bottom && middle > places[0].top;
+                    })
                 && std::ranges::equal(
                     places, last, [](const FixedRect& one, const FixedRect& other) {
                         return os::isNear(one.left, other.left, heightOf(one) / 2);
