@@ -324,15 +324,17 @@ private:
         });
     }
 
-    // In the next column, of the same question.
+    // In the next column, of a question that has a single one in its own.
     bool hasAnswersBeside(const Column& own, const Entry& question) const
     {
-        return std::ranges::any_of(columns_, [&](const Column& column) {
-            return &column != &own && std::ranges::any_of(column.entries, [&](const Entry& other) {
-                return other.front()->isBox() && topOf(other) > bottomOf(question)
-                    && bottomOf(other) < topOf(question);
-            });
-        });
+        return std::ranges::count_if(question, &Item::isBox) == 1
+            && std::ranges::any_of(columns_, [&](const Column& column) {
+                   return &column != &own
+                       && std::ranges::any_of(column.entries, [&](const Entry& other) {
+                              return other.front()->isBox() && topOf(other) > bottomOf(question)
+                                  && bottomOf(other) < topOf(question);
+                          });
+               });
     }
 
     // Each line begins where the heading does, or another one above it.

@@ -1168,6 +1168,25 @@ TEST(ReadingOrder, TellsHeadedBlocksWholeWhateverEachAsksFor)
         "Buyer Name [1] Bank [3] IBAN [5] Phone [6] Seller Town [2] Job [4] ");
     EXPECT_EQ(read({{"Buyer", "Name", "Bank"}, {"Seller", "Town", "Job"}, {"Witness", "Street"}}),
         "Buyer Name [1] Bank [4] Seller Town [2] Job [5] Witness Street [3] ");
+
+    DrawnPage page; // with answers of several questions in one line
+    for (const auto& [x, head, caption] :
+        std::initializer_list<std::tuple<int, const char*, const char*>>{
+            {0, "Buyer", "Name"}, {60, "Seller", "Town"}, {120, "Witness", "Street"}}) {
+        page.text(x, 0, head);
+        page.text(x, 8, caption);
+        page.field(x, 12.5, 55, 5);
+    }
+    page.text(0, 19, "Tax?");
+    for (const auto& [x, answer] : {std::pair{12, "yes"}, {25, "no"}, {120, "student"}}) {
+        page.box(x, 19);
+        page.text(x + 5, 19, answer);
+    }
+    page.text(60, 19, "Job");
+    page.field(60, 23.5, 55, 5);
+    EXPECT_EQ(tell(page.texts, page.stops, page.names),
+        "Buyer Name [1] Tax? [4] yes [5] no Seller Town [2] Job [7] Witness Street [3] [6] "
+        "student ");
 }
 
 // Blocks beside each other are looked for between lines that cross the strip.
