@@ -485,6 +485,10 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
                  "[2                             ]", "Street"},
                 "To: Waterworks Hammersea Name [1                             ] Street "
                 "[2                             ] "},
+            {{"Job   [1         ]  Telephone   [2         ]", "                    during the",
+                 "                    day", "Club  [3     ] Town [4         ]"},
+                "Job [1         ] Telephone during the day [2         ] Club [3     ] Town [4      "
+                "   ] "},
             {{"Health", "(1) yes  (2) no    I smoke.",
                  "(3) yes  (4) no    I was ill, namely [5     ]"},
                 "Health I smoke. (1) yes (2) no I was ill, namely (3) yes (4) no [5     ] "},

@@ -958,6 +958,15 @@ private:
             && (!isAlone || reachesInto(lower.place, field));
     }
 
+    bool hasLabelBefore(const FixedRect& field) const
+    {
+        return std::ranges::any_of(lines_, [&](const PageLine& line) {
+            const double gap = double(field.left) - line.place.right;
+            return gap > -heightOf(line.place) / 2 && gap < 4 * heightOf(line.place)
+                && reachesInto(line.place, field);
+        });
+    }
+
     // Whether a field of another row is beside or right below it. Those of other columns have rows
     // of their own.
     bool isOfOther(const PageLine& line, const FixedRect& field) const
@@ -968,7 +977,8 @@ private:
         return (behind && !reachesInto(behind->place, field))
             || std::ranges::any_of(stops_, [&](const TabStop& stop) {
                    const bool isBelow = std::abs(double(text.bottom) - stop.place.top) < height
-                       && std::abs(double(text.left) - stop.place.left) < height / 2;
+                       && std::abs(double(text.left) - stop.place.left) < height / 2
+                       && !hasLabelBefore(stop.place);
                    const bool isBeside = reachesInto(stop.place, text)
                        && stop.place.left < field.right
                        && text.left - double(stop.place.right) < 1.5 * height;
