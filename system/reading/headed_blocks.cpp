@@ -225,11 +225,13 @@ private:
         const Entry* const above = i > 0 ? &column.entries[i - 1] : nullptr;
         const Entry* const below = i + 1 < column.entries.size() ? &column.entries[i + 1] : nullptr;
         const Item& first = *entry.front();
-        if (!isInLine(column, i) || isBehindGap(entry, 2 * height_)
-            || (isLastOfAll(column, entry) && isBehindGap(entry, 0)))
-            return false;
         const bool hasStop
             = std::ranges::any_of(entry, [](const Item* item) { return item->stop != nullptr; });
+        // Texts alone may be the next headings.
+        const double most = hasStop || hasOthersBeside(column, entry) ? 1.2 * height_ : height_ / 4;
+        if (!isInLine(column, i) || isBehindGap(entry, 2 * height_, most)
+            || (isLastOfAll(column, entry) && isBehindGap(entry, 0, most)))
+            return false;
         const bool isLast = isLastOfAll(column, entry);
         if (!hasStop && isLast
             && !(below && below->front()->isField() && isAsAbove(column, i + 1, true)))
@@ -385,8 +387,8 @@ private:
             && isNear(entry[0]->place.right, (*field)->place.left, height_);
     }
 
-    // Wider by a line than those above it
-    bool isBehindGap(const Entry& entry, double widest) const
+    // Wider than those above it, and than the widest that is given, by more than that
+    bool isBehindGap(const Entry& entry, double widest, double most) const
     {
         std::vector<const Entry*> above; // from the top
         for (const Column& column : columns_)
@@ -399,7 +401,7 @@ private:
             widest = std::max(widest, bottom - topOf(*one));
             bottom = std::min(bottom, bottomOf(*one));
         }
-        return !above.empty() && bottom - topOf(entry) > widest + 1.2 * height_;
+        return !above.empty() && bottom - topOf(entry) > widest + most;
     }
 
     std::vector<Item> items_; // from the top

@@ -1173,6 +1173,23 @@ TEST(ReadingOrder, TellsHeadedBlocksWholeWhateverEachAsksFor)
     EXPECT_EQ(read({{"Buyer", "Name", "Bank"}, {"Seller", "Town", "Job"}, {"Witness", "Street"}}),
         "Buyer Name [1] Bank [4] Seller Town [2] Job [5] Witness Street [3] ");
 
+    DrawnPage pairs; // one below the other
+    for (const auto& [x, heads, captions] : std::initializer_list<
+             std::tuple<int, std::array<const char*, 2>, std::array<const char*, 4>>>{
+             {0, {"Buyer", "Drinks"}, {"Name", "Bank", "Tea", "Milk"}},
+             {60, {"Seller", "Food"}, {"Town", "Job", "Bread", "Rice"}}}) {
+        pairs.text(x, 0, heads[0]);
+        pairs.text(x, 27, heads[1]);
+        for (std::size_t i = 0; i < captions.size(); ++i) {
+            const double y = i < 2 ? 8 + 8 * double(i) : 18 + 8 * double(i);
+            pairs.text(i < 2 ? x : x + 15, y, captions[i]);
+            pairs.field(i < 2 ? x + 22 : x, y, i < 2 ? 33 : 12, 5);
+        }
+    }
+    EXPECT_EQ(tell(pairs.texts, pairs.stops, pairs.names),
+        "Buyer Name [1] Bank [2] Seller Town [5] Job [6] Drinks Tea [3] Milk [4] Food Bread [7] "
+        "Rice [8] ");
+
     DrawnPage page; // with answers of several questions in one line
     for (const auto& [x, head, caption] :
         std::initializer_list<std::tuple<int, const char*, const char*>>{
