@@ -225,14 +225,12 @@ private:
         const Entry* const above = i > 0 ? &column.entries[i - 1] : nullptr;
         const Entry* const below = i + 1 < column.entries.size() ? &column.entries[i + 1] : nullptr;
         const Item& first = *entry.front();
+        const bool isLast = isLastOfAll(column, entry);
+        if (!isInLine(column, i) || isBehindGap(entry, 2 * height_, height_ / 4)
+            || (isLast && isBehindGap(entry, 0, 1.2 * height_)))
+            return false;
         const bool hasStop
             = std::ranges::any_of(entry, [](const Item* item) { return item->stop != nullptr; });
-        // Texts alone may be the next headings.
-        const double most = hasStop || hasOthersBeside(column, entry) ? 1.2 * height_ : height_ / 4;
-        if (!isInLine(column, i) || isBehindGap(entry, 2 * height_, most)
-            || (isLastOfAll(column, entry) && isBehindGap(entry, 0, most)))
-            return false;
-        const bool isLast = isLastOfAll(column, entry);
         if (!hasStop && isLast
             && !(below && below->front()->isField() && isAsAbove(column, i + 1, true)))
             return false; // as a question that all are asked

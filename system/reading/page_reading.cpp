@@ -660,10 +660,9 @@ private:
             }
             all.push_back(one.left);
             all.push_back(one.right);
-            const bool areHeaded = judge_.areHeaded(one.left, one.right);
-            const bool isWide = one.strip > (areHeaded ? 1 : 2) * judge_.height();
+            const bool isWide = one.strip > 2 * judge_.height();
             const double jumps = isWide ? judge_.countJumps(best.told, one.left, one.right) : 0;
-            if (one.strip < (areHeaded ? 1 : 1.7) * judge_.height() || cutsFrame(one)
+            if (one.strip < 1.7 * judge_.height() || cutsFrame(one)
                 || judge_.sumWithin(amiss, one.left, one.right) + jumps < leastGain
                 || judge_.cutsName(one.left, one.right))
                 continue;

@@ -731,11 +731,6 @@ bool OrderJudge::isNamedByLeft(const Names& names) const
         && isInLine(*names.left, firstStop_ + static_cast<std::size_t>(&names - names_.data()));
 }
 
-bool OrderJudge::areHeaded(const FixedRect& left, const FixedRect& right) const
-{
-    return findHeading(left, right) && findHeading(right, left);
-}
-
 bool OrderJudge::cutsName(const FixedRect& left, const FixedRect& right) const
 {
     if (isTableAcross(left, right))

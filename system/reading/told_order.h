@@ -28,9 +28,6 @@ public:
     double sumWithin(
         const std::vector<double>& amiss, const FixedRect& left, const FixedRect& right) const;
 
-    // Whether each has a heading for itself.
-    bool areHeaded(const FixedRect& left, const FixedRect& right) const;
-
     // Whether what belongs together stands in both blocks: a box and its words, or columns of a
     // table.
     bool cutsName(const FixedRect& left, const FixedRect& right) const;
