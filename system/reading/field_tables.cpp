@@ -347,9 +347,11 @@ private:
                     }
                 } else if (next < rows_[row].size()
                     && isOver(stops_[rows_[row][next]].place, columns_[i])) {
-                    if (isWithEachField || isUneven || (carried_ && row == 0))
+                    const bool isNamed = isTick(columns_[i]); // by the words behind it
+                    if (!isNamed && (isWithEachField || isUneven || (carried_ && row == 0)))
                         cells.push_back({columns_[i].told, {columns_[i].head}});
-                    else if (row > 0 && next == 0 && !areNamed[row]) // else no ear hears its end
+                    else if (!isNamed && row > 0 && next == 0
+                        && !areNamed[row]) // else no ear hears its end
                         cells.push_back({columns_[i].told, {findWholeHead(columns_[i])}});
                     for (std::size_t line = row; line < end; ++line)
                         cells.push_back({columns_[i].told, {{}, rows_[line][next]}});
@@ -789,14 +791,24 @@ private:
             && std::ranges::none_of(stops_, isBetween);
     }
 
+    // Of a field that has none above it
     bool isCaptionBelow(std::size_t text) const
     {
         const FixedRect& place = texts_.places[text];
+        const double height = heightOf(place);
+        const auto isInLine = [&](const FixedRect& one, const FixedRect& other) {
+            return std::abs(double(one.left) - other.left) < height
+                || std::abs(centerOf(one) - centerOf(other)) < height;
+        };
         return std::ranges::any_of(stops_, [&](const TabStop& stop) {
-            const double gap = double(stop.place.bottom) - place.top, height = heightOf(place);
-            return gap > -height / 2 && gap < 1.5 * height
-                && (std::abs(double(place.left) - stop.place.left) < height
-                    || std::abs(centerOf(place) - centerOf(stop.place)) < height);
+            const double gap = double(stop.place.bottom) - place.top;
+            const auto isAbove = [&](const FixedRect& other) {
+                const double own = double(other.bottom) - stop.place.top;
+                return own > -height / 2 && own < std::min(gap + height / 4, height)
+                    && isInLine(other, stop.place);
+            };
+            return gap > -height / 2 && gap < 1.5 * height && isInLine(place, stop.place)
+                && std::ranges::none_of(texts_.places, isAbove);
         });
     }
 

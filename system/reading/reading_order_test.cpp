@@ -1375,6 +1375,15 @@ TEST(ReadingOrder, TellsBoxesRightBelowAnOrderBehindIt)
     EXPECT_EQ(read({"Order            Size      Number", "(1) Tent         [2    ]  [3    ]",
                   "(4) Cap          [5    ]  [6    ]", "(7) Send it on [8 ]"}),
         "Order Size Number (1) Tent [2    ] [3    ] (4) Cap [5    ] [6    ] (7) Send it on [8 ] ");
+    EXPECT_EQ(read({"Order             Size", "(1) Tent          [2    ]",
+                  "(3) Cap           [4    ]", "(5) cash"}),
+        "Order Size (1) Tent [2    ] (3) Cap [4    ] (5) cash ");
+    // Its heads are no captions of the fields above, which have their own.
+    EXPECT_EQ(read({"Job               Town", "[1          ]     [2              ]",
+                  "Order             Size  Sum", "(3) Tent          [4 ]  [5 ]",
+                  "(6) Cap           [7 ]  [8 ]"}),
+        "Job [1          ] Town [2              ] Order Size Sum (3) Tent [4 ] [5 ] (6) Cap [7 ] "
+        "[8 ] ");
 }
 
 TEST(ReadingOrder, TellsACellOfSeveralLinesWhole)
