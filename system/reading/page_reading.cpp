@@ -640,6 +640,7 @@ private:
         std::optional<Reading> chosen;
         double most = 0, space = 0;
         std::vector<FixedRect> blocks;
+        std::optional<SideBlocks> whole;
         for (const SideBlocks& found : sides) {
             std::vector<FixedRect> all = blocks_;
             SideBlocks one = found;
@@ -662,6 +663,12 @@ private:
             all.push_back(one.right);
             const bool isWide = one.strip > 2 * judge_.height();
             const double jumps = isWide ? judge_.countJumps(best.told, one.left, one.right) : 0;
+            // What is below blocks that are told whole has nothing to do with their headings.
+            if (whole && whole->left.top == one.left.top && whole->right.left == one.right.left)
+                continue;
+            constexpr double once = 0.15; // from one to the other
+            if (jumps > 0 && jumps < once)
+                whole = one;
             if (one.strip < 1.7 * judge_.height() || cutsFrame(one)
                 || judge_.sumWithin(amiss, one.left, one.right) + jumps < leastGain
                 || judge_.cutsName(one.left, one.right))

@@ -127,6 +127,15 @@ TEST(ReadingOrder, TellsBlocksBesideEachOtherOneAfterTheOther)
                  "Email   [7     ]    [8          ]"},
                 "Subscriber Name [1     ] Street [3     ] Town [5     ] Email [7     ] Payment (2) "
                 "by card (4) by bill (6) by debit, IBAN [8          ] "},
+            // Nor are the fields that have captions above them.
+            {{"Drinks               Food", "[1 ]  Tea            [2 ]  Bread",
+                 "[3 ]  Milk           [4 ]  Rice", "", "Class                Name",
+                 "[5          ]        [6          ]", "Job                  Town",
+                 "[7          ]        [8          ]", "Phone                Email",
+                 "[9          ]        [0          ]"},
+                "Drinks Tea [1 ] Milk [3 ] Food Bread [2 ] Rice [4 ] Class [5          ] Name [6   "
+                "       ] Job [7          ] Town [8          ] Phone [9          ] Email [0        "
+                "  ] "},
             {{"Bill to", "[1         ]      Number  [2    ]", "[3         ]      Date    [4    ]",
                  "[5         ]      Client  [6    ]"},
                 "Bill to [1         ] [3         ] [5         ] Number [2    ] Date [4    ] Client "
