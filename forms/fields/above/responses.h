@@ -20,6 +20,10 @@ std::optional<std::vector<CAS::Path>> ListResponseFiles(PDDoc document);
 // Of these, the ones with other fields than the form for which the file gathers them.
 std::vector<CAS::Path> ListResponsesOfOtherForms(PDDoc document);
 
+// A copy that holds such a document as it is on the screen gets what others have put into its own
+// file meanwhile. False when there is nothing new.
+bool TakeOverIntoCopy(PDDoc document, const CAS::Path& copy);
+
 // Whether its sender has sent a later answer to the same form.
 bool IsOutdatedResponse(PDDoc response);
 

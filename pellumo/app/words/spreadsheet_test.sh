@@ -536,6 +536,12 @@ merge 0 "$work/files.xml" "$work"/{points.xml,points.pdf,formats.pdf}
 merge 0 "$work/table.xml" "$work/plain_responses.pdf"
 [ "$(cat "$work"/{files,table,responses}.xml | grep -c '<amount>1250</amount>')" -eq 4 ] || fail "XML has other amounts: $(cat "$work"/{files,table,responses}.xml)"
 
+# What is on the screen counts before it is saved, in a form and in a response file.
+expect 0 '' "$work/points.pdf" type amount 4711 menu PeluForm:Advanced_CreateSpreadsheet answer "$work/points.pdf" click btn1 answer "$work/shown.csv" click OK click btn2
+expect 0 '' "$work/plain_responses.pdf" cell 1 amount 4712 menu PeluForm:Advanced_CreateSpreadsheet answer "$work/plain_responses.pdf" click btn1 \
+    answer "$work/corrected.xml" click OK click btn2
+grep -q 'points.pdf,.*"4711"' "$work/shown.csv" && grep -q '<amount>4712<' "$work/corrected.xml" || fail 'a spreadsheet lacks what is not saved yet'
+
 # A wholly different form, whose numbers are called so, too, tells nothing of an answer's texts.
 expect 0 '' resources/letter.pdf script 'for (const name of ["owner", "no", "town"]) addField(name, "text", 0, [20, 100, 200, 80])' type no 1.10 save "$work/file.pdf"
 expect 0 '' resources/letter.pdf script 'for (const name of ["buyer", "no", "sum"]) addField(name, "text", 0, [20, 100, 200, 80])

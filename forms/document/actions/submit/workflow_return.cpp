@@ -1,5 +1,6 @@
 #include "forms/document/actions/submit/workflow_return.h"
 
+#include "forms/document/pageview/documents/documents.h"
 #include "forms/document/workflow/datasets/form_additions.h"
 #include "forms/document/workflow/datasets/form_data.h"
 #include "forms/document/workflow/datasets/form_file.h"

@@ -5,6 +5,7 @@
 #include "forms/document/formdata/spreadsheet/form_of_copy.h"
 #include "forms/document/formdata/spreadsheet/input_files.h"
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
+#include "forms/document/formdata/spreadsheet/unsaved_inputs.h"
 #include "forms/document/formdata/spreadsheet/xml_answers.h"
 #include "forms/document/pageview/documents/documents.h"
 #include "forms/document/xfa_form/document_context.h"
@@ -543,6 +544,7 @@ void ExportFormDataAsXML(CAS::File& output, const CAS::Path& outputPath,
 void ExportFormDataFiles(CAS::File& output, const CAS::Path& outputPath,
     const std::vector<CAS::Path>& inputs, DialogItem progress, bool toXML)
 {
+    const UnsavedInputs unsaved{inputs};
     if (output.handle() && !inputs.empty())
         (toXML ? ExportFormDataAsXML : ExportFormDataAsCSV)(output, outputPath, inputs, progress);
 }

@@ -12,6 +12,7 @@
 #include "forms/document/formdata/spreadsheet/missing_versions.h"
 #include "forms/document/formdata/spreadsheet/text_answers.h"
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
+#include "forms/document/formdata/spreadsheet/unsaved_inputs.h"
 #include "forms/document/formdata/spreadsheet/xfa_data_totals.h"
 #include "forms/document/pageview/documents/documents.h"
 #include "forms/document/pageview/documents/named_copies.h"
@@ -792,8 +793,9 @@ InputKind GetInputKind(const CAS::Path& path)
 }
 
 InputDocument::InputDocument(const CAS::Path& path)
-    : outer_{PDModel.openDoc(path.handle(), path.fileSystem(), nullptr, false)}
 {
+    const CAS::Path file = UnsavedInputs::findCopy(path);
+    outer_.reset(PDModel.openDoc(file.handle(), file.fileSystem(), nullptr, false));
     if (!outer_)
         raiseHostError(errFile);
     inner_.reset(OpenEnvelopeForm(outer_.get()));

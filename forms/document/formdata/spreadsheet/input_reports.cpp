@@ -4,6 +4,7 @@
 #include "forms/document/formdata/spreadsheet/data_rows.h"
 #include "forms/document/formdata/spreadsheet/input_files.h"
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
+#include "forms/document/formdata/spreadsheet/unsaved_inputs.h"
 #include "forms/document/formdata/texts_outside_fields.h"
 #include "forms/document/pageview/drawing/other_looks.h"
 #include "forms/document/xfa_form/mirror/stored_values.h"
@@ -95,7 +96,7 @@ CAS::Text GetRowName(const std::string& key)
 
 CAS::Text GetInputName(PDDoc form)
 {
-    return CAS::Text::fromUTF8(nameOf(pathOf(GetPathOfDocument(form))));
+    return CAS::Text::fromUTF8(nameOf(pathOf(UnsavedInputs::findInput(GetPathOfDocument(form)))));
 }
 
 void NoteInputNames(const std::vector<CAS::Path>& inputs)

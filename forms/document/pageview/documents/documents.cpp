@@ -114,6 +114,12 @@ void SetDocWillSaveScript(PDDoc document, const CAS::Text& script)
         SetJavaScriptActionText(first, script);
 }
 
+bool HasUnsavedChanges(PDDoc document)
+{
+    constexpr std::uint32_t needsSaving = 2;
+    return PDModel.getDocFlags(document) & (docModified | needsSaving);
+}
+
 std::vector<PDDoc> ListShownDocuments()
 {
     std::vector<PDDoc> documents;

@@ -22,6 +22,8 @@ bool MayModifyDocForms(PDDoc document); // as its security says
 // nothing happens when that action is no script.
 void SetDocWillSaveScript(PDDoc document, const CAS::Text& script);
 
+bool HasUnsavedChanges(PDDoc document);
+
 std::vector<PDDoc> ListShownDocuments();
 
 // Finds the document of a file among those on screen, once; both stay null when it isn't there.

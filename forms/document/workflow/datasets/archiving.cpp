@@ -1,3 +1,4 @@
+#include "forms/document/pageview/documents/documents.h"
 #include "forms/document/workflow/above/tools.h"
 #include "forms/document/workflow/data_sets.h"
 #include "forms/document/workflow/datasets/form_file.h"

@@ -1,6 +1,7 @@
 #include "forms/document/workflow/data_sets.h"
 
 #include "forms/document/formdata/spreadsheet/input_files.h"
+#include "forms/document/pageview/documents/documents.h"
 #include "forms/document/workflow/datasets/form_file.h"
 #include "forms/document/workflow/datasets/known_answers.h"
 #include "forms/document/workflow/datasets/response_table.h"

@@ -122,12 +122,6 @@ bool IsCalculatedAsSent(const DocFormState& form)
     return IsAsSent(form) && !form.getWorkflowBool("withoutScripts");
 }
 
-bool HasUnsavedChanges(PDDoc document)
-{
-    constexpr std::uint32_t needsSaving = 2;
-    return PDModel.getDocFlags(document) & (docModified | needsSaving);
-}
-
 std::vector<CAS::Path> ListPDFsBeside(const CAS::Path& file)
 {
     constexpr int mostFiles = 500;

@@ -49,8 +49,6 @@ bool IsAsSent(const DocFormState& form);
 // Whether that has the form's totals. Where its sender has switched scripts off, it lacks them.
 bool IsCalculatedAsSent(const DocFormState& form);
 
-bool HasUnsavedChanges(PDDoc document);
-
 // The others in its folder; of very many, the first.
 std::vector<CAS::Path> ListPDFsBeside(const CAS::Path& file);
 

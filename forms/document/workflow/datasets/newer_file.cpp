@@ -10,6 +10,7 @@
 #include "forms/document/workflow/datasets/tracked_data_set.h"
 #include "forms/document/workflow/open_documents.h"
 #include "forms/engine/base/at_end.h"
+#include "forms/fields/above/responses.h"
 #include "forms/fields/access/form_permissions.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/atoms.h"
@@ -28,6 +29,7 @@
 #include <algorithm>
 #include <map>
 #include <memory>
+#include <optional>
 #include <set>
 
 namespace {
@@ -259,6 +261,19 @@ bool TakeOverBelowChanges(PDDoc dataSet, PDDoc saved)
             arrived.push_back(name);
     PutRowsLast(saved, arrived);
     MarkLatestAnswers(saved);
+    return true;
+}
+
+bool TakeOverIntoCopy(PDDoc dataSet, const CAS::Path& copy)
+{
+    std::optional<FormFile> file;
+    if (tryHost([&] {
+            file.emplace(PDModel.openDoc(copy.handle(), copy.fileSystem(), nullptr, true));
+        }))
+        return false;
+    if (!TakeOverBelowChanges(dataSet, file->get()))
+        return false;
+    PDModel.saveDoc(file->get(), writeAnew, nullptr, nullptr);
     return true;
 }
 

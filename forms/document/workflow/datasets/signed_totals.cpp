@@ -1,6 +1,7 @@
 #include "forms/document/workflow/datasets/signed_totals.h"
 
 #include "forms/document/formdata/form_reset.h"
+#include "forms/document/pageview/documents/documents.h"
 #include "forms/document/pageview/documents/file_copy.h"
 #include "forms/document/pageview/drawing/missing_appearances.h"
 #include "forms/document/pageview/drawing/other_looks.h"

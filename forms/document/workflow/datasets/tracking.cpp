@@ -1,4 +1,5 @@
 #include "forms/document/formdata/signed_changes.h"
+#include "forms/document/pageview/documents/documents.h"
 #include "forms/document/workflow/data_sets.h"
 #include "forms/document/workflow/datasets/compiling.h"
 #include "forms/document/workflow/datasets/form_file.h"

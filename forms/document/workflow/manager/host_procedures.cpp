@@ -2,7 +2,6 @@
 
 #include "forms/document/workflow/above/tools.h"
 #include "forms/document/workflow/data_sets.h"
-#include "forms/document/workflow/datasets/form_file.h"
 #include "forms/document/workflow/datasets/newer_file.h"
 #include "forms/document/workflow/datasets/response_table.h"
 #include "forms/document/workflow/manager/servers/servers.h"
@@ -10,6 +9,7 @@
 #include "forms/document/workflow/open_documents.h"
 #include "forms/document/workflow/tracker/forms_tracker.h"
 #include "forms/document/workflow/workflow_store.h"
+#include "forms/fields/above/responses.h"
 #include "forms/host/files/replacement.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_callback.h"
@@ -139,19 +139,6 @@ bool ConfirmPrintDataCollection(PDDoc dataSet, CAS::Cab answer)
     return true;
 }
 
-bool takeOverIntoCopy(PDDoc dataSet, const CAS::Path& copy)
-{
-    std::optional<FormFile> file;
-    if (tryHost([&] {
-            file.emplace(PDModel.openDoc(copy.handle(), copy.fileSystem(), nullptr, true));
-        }))
-        return false;
-    if (!TakeOverBelowChanges(dataSet, file->get()))
-        return false;
-    PDModel.saveDoc(file->get(), writeAnew, nullptr, nullptr);
-    return true;
-}
-
 bool WfProcQuery(PDDoc document, std::int32_t question, HostCab answer)
 {
     constexpr std::int32_t isWorkflowActive = 1, mayPrintDataSet = 2, whatIsShown = 3,
@@ -162,7 +149,7 @@ bool WfProcQuery(PDDoc document, std::int32_t question, HostCab answer)
         path.fromText(file.getText("file").handle(), CAS::PathSyntax::platform);
         file.putBool("return",
             question == mayReplaceFile ? MayReplaceAnswers(document, path)
-                                       : takeOverIntoCopy(document, path));
+                                       : TakeOverIntoCopy(document, path));
         return true;
     }
     if (document && answer && question == mayPrintDataSet)

@@ -1,3 +1,4 @@
+#include "forms/document/pageview/documents/documents.h"
 #include "forms/document/workflow/datasets/form_file.h"
 #include "forms/document/workflow/datasets/newer_file.h"
 #include "forms/document/workflow/datasets/tracked_data_set.h"
