@@ -93,7 +93,8 @@ public:
                     below += other.below;
             if (below > 0)
                 for (const Row* row : group.rows)
-                    if (!row->above.empty() && !isHint(*row))
+                    if (!row->above.empty() && !isHint(*row)
+                        && (areInParentheses(*row) || !isHeadingBelow(*row)))
                         raise(*row);
         }
     }
@@ -544,6 +545,30 @@ private:
         };
         return row.texts.size() == 1 && !areInParentheses(row) && !isBare(row.above[0])
             && std::ranges::any_of(lines_, isCaption);
+    }
+
+    // Whether each field has a text right above it, however small, which is as near to no other
+    // one.
+    bool isHeadingBelow(const Row& row) const
+    {
+        return std::ranges::all_of(row.above, [&](std::size_t stop) {
+            const FixedRect& field = stops_[stop].place;
+            const double below = double(field.bottom) - row.texts[0].place.top;
+            return std::ranges::any_of(lines_, [&](const PageLine& line) {
+                const double above = double(line.place.bottom) - field.top;
+                return middleOf(line.place) > field.top && 2 * above < below
+                    && std::abs(double(line.place.left) - field.left) < row.height / 2
+                    && !isBelowField(line.place, above + row.height / 4);
+            });
+        });
+    }
+
+    bool isBelowField(const FixedRect& text, double most) const
+    {
+        return std::ranges::any_of(stops_, [&](const TabStop& stop) {
+            const double gap = double(stop.place.bottom) - text.top;
+            return isAboveOrBelow(stop.place, text) && gap > -heightOf(text) / 2 && gap < most;
+        });
     }
 
     void raise(const Row& row)

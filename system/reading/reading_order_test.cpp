@@ -2042,6 +2042,19 @@ TEST(ReadingOrder, TellsSmallCaptionsWithTheFieldsAboveThemHoweverNearTheNextOne
             {"[1]", "[2]", "[3]", "[4]"}),
         "Seller Name [1] Street [2] Buyer Name [3] Street [4] ");
 
+    // Larger than the label above the field, smaller than the heading, and above a table
+    texts.places = {at(37, 775, 79, 762), at(43, 753, 90, 745), at(37, 723, 107, 712),
+        at(102, 706, 148, 696), at(292, 706, 328, 696), at(43, 691, 71, 681), at(43, 673, 71, 663)};
+    texts.words = {"Flat", "From", "Tenants", "Applicant", "Partner", "Name", "Born"};
+    texts.drawn = {1, 2, 3, 4, 5, 6, 7};
+    EXPECT_EQ(
+        tell(texts,
+            {{0, Kind::field, at(43, 745, 505, 731)}, {1, Kind::field, at(102, 693, 282, 679)},
+                {2, Kind::field, at(292, 693, 472, 679)}, {3, Kind::field, at(102, 675, 282, 661)},
+                {4, Kind::field, at(292, 675, 472, 661)}},
+            {"[1]", "[2]", "[3]", "[4]", "[5]"}),
+        "Flat From [1] Tenants Applicant Partner Name [2] [3] Born [4] [5] ");
+
     // Drawn one column after the other, above a field of both
     texts.places = {at(39, 771, 100, 759), at(40, 737, 70, 730), at(40, 710, 72, 703),
         at(289, 771, 362, 759), at(290, 737, 320, 730), at(290, 710, 322, 703),
