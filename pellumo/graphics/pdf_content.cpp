@@ -357,6 +357,9 @@ private:
         const auto readable = [&](CosObj stream, CosObj own, CosObj form) {
             const std::string contents = content::readContents(stream);
             std::string straight = straightenTexts(contents, own);
+            if (std::string other = disguiseSpokenTexts(straight.empty() ? contents : straight);
+                !other.empty())
+                straight = std::move(other);
             return medium_ == Medium::reader
                 ? straight
                 : colourMarks(straight.empty() ? contents : straight, own, form,

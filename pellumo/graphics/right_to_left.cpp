@@ -127,6 +127,48 @@ std::string textsFromLeft(std::string_view toUnicode, Letters letters)
 
 }
 
+std::string disguiseSpokenTexts(std::string_view contents)
+{
+    constexpr std::string_view byteOrderMark = "\xFE\xFF";
+    std::string changed;
+    std::size_t copied = 0;
+    bool isNext = false;
+    cos::Lexer lexer{contents};
+    for (cos::Token token = lexer.next(); token.kind != cos::Token::Kind::end;
+         token = lexer.next()) {
+        if (token.isKeyword("BI"))
+            lexer.skipInlineImage();
+        const bool isText
+            = token.kind == cos::Token::Kind::string || token.kind == cos::Token::Kind::hexString;
+        if (std::exchange(
+                isNext, token.kind == cos::Token::Kind::name && token.text == "ActualText")
+            && isText) {
+            const std::string bytes = token.kind == cos::Token::Kind::string
+                ? cos::decodeString(token.text)
+                : cos::decodeHexString(token.text);
+            if (!bytes.starts_with(byteOrderMark))
+                continue;
+            std::string hex;
+            for (const char byte : std::string_view{bytes}.substr(byteOrderMark.size())) {
+                char digits[3];
+                std::snprintf(digits, sizeof digits, "%02X", static_cast<unsigned char>(byte));
+                hex += digits;
+            }
+            // Alef never joins a lam behind it: that of a printed page stands from the left
+            // already.
+            if (hex.size() == 8 && hex.starts_with("062") && hex.ends_with("0644"))
+                hex = hex.substr(4) + hex.substr(0, 4);
+            if (const std::string text = textFromLeft(hex, Letters::disguised); text != hex) {
+                const auto start = static_cast<std::size_t>(token.text.data() - contents.data());
+                changed.append(contents.substr(copied, start - 1 - copied));
+                changed.append("<FEFF").append(text).append(">");
+                copied = lexer.position();
+            }
+        }
+    }
+    return copied > 0 ? changed.append(contents.substr(copied)) : "";
+}
+
 std::string disguiseLetters(std::string_view toUnicode)
 {
     return textsFromLeft(toUnicode, Letters::disguised);

@@ -14,6 +14,10 @@ namespace pellumo::graphics {
 // The data of a font's ToUnicode entry, with other letters for those that run from right to left.
 std::string disguiseLetters(std::string_view toUnicode);
 
+// Contents in which the same is done to what they say that their glyphs stand for, as browsers do
+// for each one; nothing where they say it of no such letters.
+std::string disguiseSpokenTexts(std::string_view contents);
+
 // The data of a font's ToUnicode entry as a printed page needs it, whose ligatures tell their
 // letters by themselves: all that reads pages takes these from the left, too.
 std::string orderLigatures(std::string_view toUnicode);

@@ -24,7 +24,7 @@ using Parts = std::span<const Part>;
 
 bool isQuestion(const std::string& words)
 {
-    return words.ends_with('?') || words.ends_with(':');
+    return words.ends_with('?') || words.ends_with(':') || words.ends_with("؟");
 }
 
 // As "(please tick)", and unlike "(a) smoking"

@@ -556,6 +556,11 @@ called 'scales between two words, behind what they are for' 'Food. 1|Food. 2|Bed
 called 'boxes in columns, well behind their words' 'hay fever|quiet room' \
     'BT /F 10 Tf 10 180 Td (hay fever) Tj 130 0 Td (quiet room) Tj ET' 90,179 220,179
 
+# As browsers write Arabic: what each glyph stands for, as they stand from the left
+spoken() { echo "/Span <</ActualText $1>> BDC (-) Tj EMC"; }
+called 'a box with an Arabic word on its left' 'السلام' "BT /F 10 Tf 10 180 Td $(spoken '<FEFF0645>') $(spoken '<FEFF06440627>')
+$(spoken '<FEFF0633>') $(spoken '<FEFF0644>') $(spoken '(\376\377\006\047)') ET" 32,179
+
 # The number of a footnote is part of its word.
 called 'boxes a little before their words' 'First aid 1|Pottery' \
     'BT /F 10 Tf 36 180 Td (First aid) Tj 0 -15 Td (Pottery) Tj /F 6 Tf 36 18 Td (1) Tj ET' 10,179 10,164
