@@ -1699,6 +1699,21 @@ TEST(ReadingOrder, TellsAQuestionBesideTheMiddleOfItsAnswersBeforeThem)
     EXPECT_EQ(read({"Pay?    (1) cash", "        (2) card", "", "        (3) never", "",
                   "Smoke?  (4) often", "", "        (5) daily"}),
         "Pay? (1) cash (2) card Smoke? (3) never (4) often (5) daily ");
+
+    DrawnPage page; // below answers that stand before their boxes
+    page.text(0, 0, "Pay?");
+    for (const auto& [y, words] : {std::pair{5.3, "cash"}, {10.6, "card"}}) {
+        page.text(0, y, words);
+        page.box(21, y);
+    }
+    page.text(0, 27.6, "Smoke?");
+    for (const auto& [y, words] :
+        {std::pair{18.0, "never"}, {24.4, "seldom"}, {30.8, "often"}, {37.2, "daily"}}) {
+        page.box(53, y);
+        page.text(58.5, y, words);
+    }
+    EXPECT_EQ(tell(page.texts, page.stops, page.names),
+        "Pay? cash [1] card [2] Smoke? [3] never [4] seldom [5] often [6] daily ");
 }
 
 TEST(ReadingOrder, TellsAQuestionBelowATableBeforeItsAnswers)

@@ -579,6 +579,13 @@ private:
                 taken = own + 1;
                 continue;
             }
+            const auto isOther = [&](const Item& item) { return item.text && item.text != &line; };
+            if (own < rows.size() && std::abs(rows[own].middle - middle) < height / 2 && behind
+                && behind->kind == TabStop::Kind::box
+                && std::ranges::none_of(rows[own].items, isOther)) { // an answer before its box
+                taken = own + 1;
+                continue;
+            }
             const auto isInColumn = [&](const Row& row) { // as the field behind it
                 return std::ranges::any_of(row.items, [&](const Item& item) {
                     return item.stop
