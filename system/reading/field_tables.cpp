@@ -693,12 +693,22 @@ private:
             && text.left > middle(box) - reach && text.right < middle(box) + reach;
     }
 
-    // Beside a stop that is no part of the table.
-    bool isOfRowAbove(const FixedRect& text) const
+    // Beside a stop that is no part of the table, or a further line of such a text.
+    bool isOfRowAbove(std::size_t text) const
     {
-        return std::ranges::any_of(stops_, [&](const TabStop& stop) {
-            return middleOf(stop.place) > top_ && isBeside(text, stop.place);
-        });
+        const FixedRect& place = texts_.places[text];
+        const auto isBesideText = [&](const TabStop& stop) {
+            return middleOf(stop.place) > top_ && isBeside(place, stop.place);
+        };
+        if (std::ranges::any_of(stops_, isBesideText))
+            return true;
+        const double height = heightOf(place);
+        for (std::size_t i = 0; isInSentence(text) && i < texts_.places.size(); ++i)
+            if (const FixedRect& above = texts_.places[i]; middleOf(above) > place.top
+                && isNear(above.bottom, place.top, 0.4 * height)
+                && isNear(above.left, place.left, height / 4))
+                return isOfRowAbove(i);
+        return false;
     }
 
     bool findHeads()
@@ -706,7 +716,7 @@ private:
         std::vector<std::size_t> above; // from the bottom
         for (std::size_t i = 0; i < texts_.places.size(); ++i)
             if (const FixedRect& place = texts_.places[i]; middleOf(place) >= top_
-                && place.bottom < top_ + 6 * heightOf(place) && !isOfRowAbove(place))
+                && place.bottom < top_ + 6 * heightOf(place) && !isOfRowAbove(i))
                 above.push_back(i);
         std::ranges::stable_sort(
             above, {}, [&](std::size_t i) { return middleOf(texts_.places[i]); });

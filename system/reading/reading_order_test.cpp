@@ -1716,6 +1716,28 @@ TEST(ReadingOrder, TellsAQuestionBesideTheMiddleOfItsAnswersBeforeThem)
         "Pay? cash [1] card [2] Smoke? [3] never [4] seldom [5] often [6] daily ");
 }
 
+TEST(ReadingOrder, TellsCaptionsOfSeveralLinesAboveATableWithTheirFields)
+{
+    DrawnPage page;
+    for (const auto& [x, first, second] :
+        std::initializer_list<std::tuple<int, const char*, const char*>>{
+            {0, "Name and", "address"}, {87, "Name of the", "other parent"}}) {
+        page.text(x, 0, first);
+        page.text(x, 4, second);
+        page.field(x + 22, 0, 60, 5);
+    }
+    for (const auto& [x, head] : {std::pair{85, "agree"}, {111, "rather"}, {133, "disagree"}}) {
+        page.text(x, 17, head);
+        for (const int y : {23, 29})
+            page.box(x + 6, y);
+    }
+    page.text(0, 23, "The course was good.");
+    page.text(0, 29, "The price is fair.");
+    EXPECT_EQ(tell(page.texts, page.stops, page.names),
+        "Name and address [1] Name of the other parent [2] agree rather disagree The course was "
+        "good. [3] [5] [7] The price is fair. [4] [6] [8] ");
+}
+
 TEST(ReadingOrder, TellsAQuestionBelowATableBeforeItsAnswers)
 {
     EXPECT_EQ(
