@@ -78,6 +78,22 @@ std::vector<std::optional<std::size_t>> findTextsBefore(const ReadPage& read,
     return last;
 }
 
+// As "Smoker" and unlike a paragraph
+bool asks(const std::string& text)
+{
+    constexpr std::size_t longest = 100;
+    return text.size() < longest && !text.ends_with('.');
+}
+
+// All from a text to the one after them
+bool areBoxes(const std::vector<TabStop>& stops, const TextPlace& from, std::size_t end)
+{
+    for (std::size_t i = from.stop + (from.isAfter ? 1 : 0); i < end; ++i)
+        if (stops[i].kind != TabStop::Kind::box)
+            return false;
+    return true;
+}
+
 std::string joinQuestion(std::string question, const std::string& answer)
 {
     constexpr std::array<std::string_view, 5> marks{".", ":", "?", "!", "؟"};
@@ -124,7 +140,10 @@ std::vector<std::string> findNamesOfBoxes(const PageTexts& texts, const ReadPage
             question.clear();
         const std::string answer = getParagraph(box.line);
         // One that others have, too, says nothing alone, wherever the question stands.
-        if (question.empty() && before.ends_with('?') && answers[answer] > 1)
+        if (question.empty() && answers[answer] > 1
+            && (before.ends_with('?')
+                || (last[box.stop] && asks(before)
+                    && areBoxes(stops, read.places[*last[box.stop]], box.stop))))
             question = before;
         names[box.stop] = joinQuestion(
             std::move(question), box.head ? joinQuestion(words[*box.head], answer) : answer);
