@@ -88,6 +88,8 @@ bool asks(const std::string& text)
 // All from a text to the one after them
 bool areBoxes(const std::vector<TabStop>& stops, const TextPlace& from, std::size_t end)
 {
+    if (from.isAfter && from.isLabel)
+        return false; // which are the words of the box before it
     for (std::size_t i = from.stop + (from.isAfter ? 1 : 0); i < end; ++i)
         if (stops[i].kind != TabStop::Kind::box)
             return false;
@@ -116,13 +118,14 @@ std::vector<std::string> findNamesOfBoxes(const PageTexts& texts, const ReadPage
             words.back() += text < texts.words.size() ? texts.words[text] : ""; // or a link
     }
     std::vector<PageLine> lines = read.lines;
-    for (PageLine& line : lines) { // where they are seen, and not where they were read
+    for (PageLine& line : lines) { // where they begin to be seen, and not where they were read
         line.place = texts.places[line.texts.front()];
         for (const std::size_t text : line.texts) {
             const FixedRect& place = texts.places[text];
-            line.place = {std::min(line.place.left, place.left),
-                std::max(line.place.top, place.top), std::max(line.place.right, place.right),
-                std::min(line.place.bottom, place.bottom)};
+            if (isBeside(place, line.place))
+                line.place = {std::min(line.place.left, place.left),
+                    std::max(line.place.top, place.top), std::max(line.place.right, place.right),
+                    std::min(line.place.bottom, place.bottom)};
         }
     }
     const std::vector<BoxWords> boxes = findWordsOfBoxes(lines, words, stops);
@@ -145,8 +148,18 @@ std::vector<std::string> findNamesOfBoxes(const PageTexts& texts, const ReadPage
                 || (last[box.stop] && asks(before)
                     && areBoxes(stops, read.places[*last[box.stop]], box.stop))))
             question = before;
+        // What is asked below the head of a column belongs to no table of that, and another head
+        // asks nothing.
+        bool hasHead = box.head.has_value();
+        if (hasHead && last[box.stop]) {
+            const FixedRect &head = lines[*box.head].place, &asked = lines[*last[box.stop]].place;
+            hasHead
+                = middleOf(asked) > head.bottom || asked.bottom < middleOf(stops[box.stop].place);
+            if (std::abs(middleOf(asked) - middleOf(head)) < heightOf(head) / 2)
+                question.clear();
+        }
         names[box.stop] = joinQuestion(
-            std::move(question), box.head ? joinQuestion(words[*box.head], answer) : answer);
+            std::move(question), hasHead ? joinQuestion(words[*box.head], answer) : answer);
     }
     for (const BoxHead& box : heads) {
         const FixedRect& place = stops[box.stop].place;

@@ -504,15 +504,22 @@ private:
             different.emplace(box->question, words_[box->line]);
         if (different.size() == boxes.size())
             return {};
+        constexpr double widest = 5; // within a column, to the height of the boxes
         std::vector<double> starts; // where the boxes of each column begin
         std::vector<std::size_t> columns; // of each box
         std::set<std::string> own;
+        double end = 0; // of the last one, with its words
         for (std::size_t i = 0; i < boxes.size(); ++i) {
-            if (starts.empty() || !own.insert(words_[boxes[i]->line]).second) {
-                starts.push_back(std::min(places[i].left, lines[boxes[i]->line].place.left));
-                own = {words_[boxes[i]->line]};
+            const std::string& answer = words_[boxes[i]->line];
+            const FixedRect &box = places[i], &text = lines[boxes[i]->line].place;
+            const double start = std::min(box.left, text.left);
+            if (starts.empty() || own.contains(answer) || start - end > widest * heightOf(box)) {
+                starts.push_back(start);
+                own.clear();
             }
+            own.insert(answer);
             columns.push_back(starts.size() - 1);
+            end = std::max(box.right, text.right);
         }
         constexpr std::ptrdiff_t farthest = 3; // of such rows
         auto row = std::ranges::find_if(texts,

@@ -556,6 +556,10 @@ called 'scales between two words, behind what they are for' 'Food. 1|Food. 2|Bed
 called 'boxes in columns, well behind their words' 'hay fever|quiet room' \
     'BT /F 10 Tf 10 180 Td (hay fever) Tj 130 0 Td (quiet room) Tj ET' 90,179 220,179
 
+called 'boxes below the heads of two columns' 'Mother. yes|Mother. no|Father. yes|Father. no' \
+    'BT /F 10 Tf 10 180 Td (Mother) Tj 120 0 Td (Father) Tj -106 -15 Td (yes) Tj 40 0 Td (no) Tj 80 0 Td (yes) Tj
+40 0 Td (no) Tj ET' 10,164 50,164 130,164 170,164
+
 # As browsers write Arabic: what each glyph stands for, as they stand from the left
 spoken() { echo "/Span <</ActualText $1>> BDC (-) Tj EMC"; }
 called 'a box with an Arabic word on its left' 'السلام' "BT /F 10 Tf 10 180 Td $(spoken '<FEFF0645>') $(spoken '<FEFF06440627>')
