@@ -292,8 +292,27 @@ InstalledFont* findInstalledFont(std::string_view name)
     return found == byName.end() ? nullptr : found->second;
 }
 
+// To put the fonts in order for a character takes a while, and a text can have a million that no
+// font has.
+static bool isInAnyFont(char32_t character)
+{
+    static const FcCharSet* const all = [] {
+        FcCharSet* characters = FcCharSetCreate();
+        const FcFontSet* const fonts = FcConfigGetFonts(nullptr, FcSetSystem);
+        for (int i = 0; fonts && i < fonts->nfont; ++i) {
+            FcCharSet* own = nullptr;
+            if (FcPatternGetCharSet(fonts->fonts[i], FC_CHARSET, 0, &own) == FcResultMatch)
+                FcCharSetMerge(characters, own, nullptr);
+        }
+        return characters;
+    }();
+    return FcCharSetHasChar(all, character);
+}
+
 InstalledFont* findInstalledFontWith(char32_t character)
 {
+    if (!isInAnyFont(character))
+        return nullptr;
     static auto& known = *new std::unordered_map<char32_t, InstalledFont*>;
     const auto [entry, isNew] = known.try_emplace(character);
     if (!isNew)

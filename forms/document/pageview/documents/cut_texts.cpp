@@ -128,9 +128,10 @@ std::vector<XFAOwnValue> findUnshownSigns(PDDoc document, piDocumentContext* for
     std::vector<XFAOwnValue> found;
     PeluFontService& fonts = GetFontServiceForDocument(document, form);
     const auto look = [&](const CAS::Text& name, const CAS::Text& value) {
+        constexpr std::size_t mostSigns = 100; // that anybody reads
         std::u32string signs;
         const xqString text(value.utf8());
-        for (std::size_t at = 0; at < text.length();) {
+        for (std::size_t at = 0; at < text.length() && signs.size() < mostSigns;) {
             const char32_t character = text.nextCodePoint(at);
             constexpr char32_t firstSign = 0x2000; // before them are the letters of most languages
             if (character >= firstSign && !IsInvisibleCharacter(character)
