@@ -117,6 +117,20 @@ try {
     return 0;
 }
 
+// A string that grows by itself would have room for twice as much as any answer may have.
+std::size_t appendToAnswer(char* bytes, std::size_t, std::size_t count, void* target) noexcept
+try {
+    auto& answer = *static_cast<std::string*>(target);
+    constexpr std::size_t most = longestAnswer + CURL_MAX_READ_SIZE;
+    const std::size_t size = answer.size() + count, doubled = 2 * answer.capacity();
+    if (size > answer.capacity()) // what isn't used of it takes no memory
+        answer.reserve(std::max(size, doubled > most / 2 ? most : doubled));
+    answer.append(bytes, count);
+    return count;
+} catch (const std::bad_alloc&) {
+    return 0;
+}
+
 std::size_t readHeadLine(char* bytes, std::size_t, std::size_t count, void* target) noexcept
 {
     // As long as curl lets the lines before an answer be. It keeps those behind one without end.
@@ -223,7 +237,7 @@ void Transfer::start()
     set(CURLOPT_SSL_VERIFYHOST, 2L);
     if (const char* authorities = std::getenv("SSL_CERT_FILE"); authorities && *authorities)
         set(CURLOPT_CAINFO, authorities);
-    set(CURLOPT_WRITEFUNCTION, appendBytes);
+    set(CURLOPT_WRITEFUNCTION, appendToAnswer);
     set(CURLOPT_WRITEDATA, &arrived_);
     set(CURLOPT_HEADERFUNCTION, readHeadLine);
     set(CURLOPT_HEADERDATA, &head_);
@@ -289,9 +303,11 @@ void Transfer::advance()
         else if (isTooSlow() || workDone_ > mostWork)
             stop(networkTimeout);
         received_ = (isAnswered_ ? received_ : 0) + std::ssize(arrived_) - before;
-        if (received_ > longestAnswer)
+        if (received_ > longestAnswer) {
             stop(networkFailed);
-        else
+            arrived_.clear();
+            arrived_.shrink_to_fit();
+        } else
             os::noteFileSize(static_cast<std::uint64_t>(received_));
         reportProgress();
     }
@@ -502,6 +518,8 @@ void Transfer::whenThere(std::size_t count, std::function<void()> then)
 
 std::string Transfer::take(std::size_t count)
 {
+    if (taken_ == 0 && count >= arrived_.size())
+        return std::exchange(arrived_, {});
     std::string bytes = arrived_.substr(taken_, count);
     taken_ += bytes.size();
     return bytes;
