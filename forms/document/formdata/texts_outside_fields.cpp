@@ -10,6 +10,7 @@
 #include "forms/fields/tree/doc_script_state.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/resources/ui_strings.h"
+#include "forms/util/files/file_names.h"
 #include "forms/util/pdf/held_page.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/form_flags.h"
@@ -92,6 +93,14 @@ double coverageOf(const FixedRect& text, const FixedRect& field)
         * shared(text.bottom, text.top, field.bottom, field.top);
 }
 
+// "no, 20" over a 10 is an answer, too. Some programs write the same in both ways.
+bool correctsField(const Writing& writing, CosObj widget)
+{
+    const CosObj value = GetInheritedEntry(widget, "V"_atom);
+    return !writing.text.isEmpty() && Cos.getObjectType(value) == CosKind::string
+        && CAS::Text::fromCosObject(value).compare(writing.text) != 0;
+}
+
 CosObj findFieldBelow(const Writing& writing, const std::vector<CosObj>& widgets)
 {
     const FixedRect place = GetRectEntry(writing.comment, "Rect"_atom);
@@ -99,7 +108,7 @@ CosObj findFieldBelow(const Writing& writing, const std::vector<CosObj>& widgets
     double most = 0;
     for (const CosObj widget : widgets)
         if (const double coverage = coverageOf(place, GetRectEntry(widget, "Rect"_atom));
-            coverage > most && isEmptyField(widget)) {
+            coverage > most && (isEmptyField(widget) || correctsField(writing, widget))) {
             most = coverage;
             found = widget;
         }
@@ -113,6 +122,29 @@ std::set<std::string> textsOn(PDDoc form)
         for (const Writing& each : readPage(form, i).writings)
             texts.insert(each.text.utf8());
     return texts;
+}
+
+std::set<std::u16string> namesOfFields(PDDoc form)
+{
+    std::set<std::u16string> names;
+    if (CPDFieldTree* const fields = GetAllFields(form, true))
+        fields->forEachField(true, [&](CPDField* field) {
+            if (field->getType() != "Button"_atom) // one that sends it may come later
+                names.emplace(field->getFullName().units());
+            return true;
+        });
+    return names;
+}
+
+// Another copy of the same form has what its author has written there. Null without one.
+PDDoc findCopyOnScreen(PDDoc form)
+{
+    const CAS::Path path = GetPathOfDocument(form);
+    for (const PDDoc shown : ListShownDocuments())
+        if (shown != form && !GetPathOfDocument(shown).isSame(path)
+            && namesOfFields(shown) == namesOfFields(form))
+            return shown;
+    return nullptr;
 }
 
 CAS::Text nameOfPage(std::int32_t index)
@@ -131,8 +163,10 @@ std::vector<XFAOwnValue> ListTextsOutsideFields(PDDoc form, PDDoc blank)
     for (std::int32_t i = 0; i < PDModel.getPageCount(form); ++i) {
         const CommentedPage page = readPage(form, i);
         for (const Writing& each : page.writings) {
-            if (!own)
+            if (!own) {
+                blank = blank ? blank : findCopyOnScreen(form);
                 own = textsOn(blank);
+            }
             if (own->contains(each.text.utf8()))
                 continue;
             const CosObj field = findFieldBelow(each, page.widgets);

@@ -79,9 +79,10 @@ texts="'typed.pdf' has texts on its pages that are in no field, and so in no col
 "$program" "$work/typed_responses.pdf" menu 'Compile Returned Forms...' answer "$work/typed.pdf" click addf click OK \
     >"$work/out" 2>"$work/err"
 grep -qF "${texts}page 1 (Please sign), name (Here)." "$work/err" || fail 'texts on the pages are lost in the table without a word'
+expect 0 '' "$work/typed.pdf" type name Bob save "$work/typed.pdf"
 "$program" "$sample" menu PeluForm:Advanced_CreateSpreadsheet answer "$work/typed.pdf" click btn1 answer "$work/typed.csv" \
     click OK click btn2 >"$work/out" 2>"$work/err"
-grep -qF "${texts}name (Here)." "$work/err" || fail 'texts over fields are lost in a spreadsheet without a word'
+grep -qF "${texts}page 1 (Please sign), name (Here)." "$work/err" || fail 'texts over fields are lost in a spreadsheet without a word'
 # So do the files that people attach, and what other programs draw on the pages, which say more than the same answer
 # without them.
 qpdf "${form[0]}" --add-attachment "$work/notes.fdf" -- "$work/attached.pdf"

@@ -972,8 +972,8 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     std::vector<XFAOwnValue> wereLocked;
     ReturnedTotals totals;
     if (const std::int32_t error = tryHost([&] {
-            reports.addFormDoubts(
-                file, form.getPDDoc(), areOfOneWorkflow(dataSet_, form) ? document_ : nullptr);
+            reports.addFormDoubts(file, form.getPDDoc(),
+                !hasOtherFields_ || areOfOneWorkflow(dataSet_, form) ? document_ : nullptr);
             reports.addTotals(
                 "OutsideFields", file, ListTextsOverEmptyFields(form.getPDDoc(), document_));
             wereLocked = ListChangedLockedValues(form.getPDDoc());
