@@ -18,6 +18,7 @@
 #include "forms/document/pageview/edit_pause.h"
 #include "forms/document/xfa_form/loading/former_state.h"
 #include "forms/document/xfa_form/mirror/import_report.h"
+#include "forms/fields/above/responses.h"
 #include "forms/fields/above/scripts.h"
 #include "forms/fields/above/workflow.h"
 #include "forms/fields/base/field.h"
@@ -138,6 +139,8 @@ void ExportFormDataCommand(void*)
         return;
     draft.commit();
     tellOfSharedCodes(view);
+    if (ListResponseFiles(PeluView.getPDFDocument(view)))
+        ShowNoteText(view, MakeUIStringTextByKey("$$$/Dialogs/ExportData/OwnForm"));
 }
 
 bool CanExportFormData(void*)

@@ -41,6 +41,8 @@ struct TrackedDataSet {
     IdleTask task; // shows a data set with its new response, or closes the form that was added
     IdleTask update; // adds what has come from its server
     IdleTask refresh; // asks the server again
+    IdleTask ownForm; // says that what somebody has entered there is no response
+    bool isOwnFormTold = false;
     std::unique_ptr<ResponseListener> responses; // of a data set that a window shows
     std::shared_ptr<ResponseArchiving> archiving; // null unless responses are being moved out of it
     std::vector<RecordedResponse> uncounted; // in the table, and not in its file yet

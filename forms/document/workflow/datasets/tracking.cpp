@@ -437,9 +437,24 @@ void ResponseListener::OnEmbeddedFileRemoved(PDNameTree files, CosObj name, void
         DeleteRemovedFromServer(*state);
 }
 
+// Its pages show the blank form, and an answer that comes by phone looks well there. What the form
+// itself begins with is none.
+static void noteEntryInOwnForm(PDDoc dataSet)
+{
+    const DocFormState* const state = GetOpenDocuments().getDocStateForDocument(dataSet);
+    if (!state || !state->dataSet || state->dataSet->opening.isWaiting()
+        || std::exchange(state->dataSet->isOwnFormTold, true))
+        return;
+    state->dataSet->ownForm.schedule(0, [view = state->getViewDoc()] {
+        ShowNoteText(view, MakeUIStringTextByKey("$$$/Dialogs/ResponseTable/OwnForm"));
+    });
+}
+
 void ResponseListener::OnResponseFieldChanged(FormsNotificationRecord* record, void* dataSet)
 {
     const auto document = static_cast<PDDoc>(dataSet);
+    if (record->document == document)
+        return noteEntryInOwnForm(document);
     if (!record->field || CoreTool.getParentDocument(record->document) != document
         || AreSignatureLocksLifted(record->document)) // who only reads it changes no row
         return;
