@@ -140,6 +140,23 @@ expect 0 '' "$work/course_responses.pdf" menu 'Compile Returned Forms...' answer
 expect 0 '	2	9$' "$work/course_responses.pdf" cell 1 course 9 rows
 grep -q 'stay as they were sent: fee (2)' "$work/err" || fail "an old fee is not named: $(cat "$work/err")"
 
+# A spreadsheet has what is corrected on the screen.
+expect 0 '' "$work/course_responses.pdf" cell 1 course 5 menu PeluForm:Advanced_CreateSpreadsheet answer "$work/course_responses.pdf" click btn1 \
+    answer "$work/course.csv" click OK click btn2
+grep -q '"5","5"' "$work/course.csv" || fail "a correction is missing: $(cat "$work/course.csv")"
+# What stands in the empty form is no response.
+expect 0 '' "$work/course_responses.pdf" choose course 5 rows export "$work/course.txt"
+[ "$(grep -c 'empty form in which responses are gathered' "$work/err")" = 2 ] || fail "an answer is lost without a word: $(cat "$work/err")"
+
+# The whole name of one field is no heading of another.
+expect 0 '' resources/letter.pdf draw Tx child.name 1 300,300 save "$work/child.pdf" draw Tx name 1 300,400 script 'getField("name").charLimit = 3' \
+    type name Ann type child.name Tim save "$work/ann.pdf"
+expect 0 '' "$work/child.pdf" menu 'Distribute Form...' click Continue set name Jo set mail jo@example.org set 'Only save the file' on click Distribute
+expect 0 '' "$work/child_responses.pdf" menu 'Compile Returned Forms...' answer "$work/ann.pdf" click addf answer Yes click OK \
+    save "$work/child_responses.pdf" answer "$work/child.csv" menu 'Export Responses...'
+grep -q '"name".*"child.name"\|"child.name".*"name"' "$work/child.csv" || fail "two columns have one heading: $(cat "$work/child.csv")"
+expect 1 'has no room for "Anna"' "$work/child_responses.pdf" cell 1 name Anna
+
 # Amounts from viewers that run no scripts are what people have typed, and so are words. The one who
 # has typed 1.300 has a viewer that leaves out the formats, too.
 added=()

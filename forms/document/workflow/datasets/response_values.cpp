@@ -18,6 +18,7 @@
 #include "forms/fields/formats/meant_values.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/kinds/choice/choice_field.h"
+#include "forms/fields/kinds/text/text_field.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/util/files/file_names.h"
@@ -66,6 +67,14 @@ bool refuseChange(const FieldAdaptor& field)
 bool breaksLine(const FieldAdaptor& field, const CAS::Text& value)
 {
     return !field.isMultiline() && value.units().find(u'\n') != std::u16string_view::npos;
+}
+
+bool refuseText(const char* message, const CAS::Text& name, const CAS::Text& value)
+{
+    CAS::Text text = MakeUIStringTextByKey(message);
+    text.fillIn({NameInMessage(name), value});
+    ShowAlertText(nullptr, text);
+    return false;
 }
 
 // People type a list as its table shows it, where no comma has a backslash. The items tell then
@@ -126,12 +135,13 @@ bool setText(const FieldAdaptor& field, const CAS::Text& given)
     }
     if (field.getKind() == Kind::text && breaksLine(field, value))
         return refuseValue(field);
-    if (RoundsTypedNumber(own, value)) {
-        CAS::Text message = MakeUIStringTextByKey("$$$/Fields/WholeNumber");
-        message.fillIn({NameInMessage(own.getFullName().toText()), value});
-        ShowAlertText(nullptr, message);
-        return false;
-    }
+    const CAS::Text name = own.getFullName().toText();
+    if (RoundsTypedNumber(own, value))
+        return refuseText("$$$/Fields/WholeNumber", name, value);
+    auto* const text = dynamic_cast<CTextField*>(&own);
+    if (const std::uint32_t room = text ? text->getMaxLen() : 0;
+        room > 0 && FormString::fromText(value.handle()).charCount() > static_cast<int>(room))
+        return refuseText("$$$/Fields/LongNumber", name, value);
     return own.setValueFromText(value.handle()) || refuseValue(field);
 }
 
@@ -235,6 +245,9 @@ bool SetXFATextValue(FieldAdaptor& field, const CAS::Text& value)
         : xqString{};
     if (!number.isEmpty())
         return writeRawValue(field, number);
+    if (const std::size_t room = own ? GetXFATypingLimit(*own) : 0;
+        room > 0 && FormString::fromText(value.handle()).charCount() > static_cast<int>(room))
+        return refuseText("$$$/Fields/LongNumber", field.getName().toText(), value);
     return writeAndValidate(*field.getXFANode(), [&] { field.setValueText(value); })
         || refuseValue(field);
 }
