@@ -53,7 +53,6 @@
 #include "forms/host/tables/atoms.h"
 #include "forms/host/values/stream_data.h"
 #include "forms/util/files/file_names.h"
-#include "forms/util/pdf/cut_off.h"
 #include "forms/util/pdf/document_ids.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/held_alerts.h"
@@ -71,7 +70,6 @@
 #include "forms/xfa/template/fields/typed_values.h"
 #include "pellumo/api/cos.h"
 #include "pellumo/api/errors.h"
-#include "pellumo/api/file_holes.h"
 #include "pellumo/api/numeric_text.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
@@ -479,25 +477,6 @@ void readTextRows(const CAS::Path& path, const std::string& fileKey, CollectedFi
     }
 }
 
-CAS::Text aboutFile(const char* message, const CAS::Path& path, const CAS::Text& more = {})
-{
-    CAS::Text text = MakeUIStringTextByKey(std::string{"$$$/Dialogs/AddToDataSet/"} + message);
-    text.fillIn({NameInMessage(path.getNameAsText(CAS::PathName::display)), more});
-    return text;
-}
-
-// An XFA form has the data of one alone.
-void tellOfJoinedCopies(PDDoc form, const CAS::Path& path, InputReports& reports)
-{
-    const CAS::Text field = FindFieldOfJoinedCopy(form);
-    if (field.isEmpty())
-        return;
-    if (XFA.isXFADocument(form))
-        return reports.add(aboutFile("OneOfJoined", path));
-    reports.addNote(
-        aboutFile("JoinedCopies", path, field), path.getNameAsText(CAS::PathName::display));
-}
-
 // The data of somebody who has entered nothing.
 bool isEmptyElement(const xqDocumentImpl& data)
 {
@@ -534,16 +513,7 @@ void readFileRow(const CAS::Path& path, const std::string& rowKey, CollectedFile
             return readResponseRows(*responses, rowKey, collected);
         }
         readFormRow(input.form(), rowKey, collected);
-        tellOfJoinedCopies(input.form(), path, collected.reports);
-        if (XFA.isXFADocument(input.form()) ? IsPrintedXFAForm(input.form())
-                                            : !HasFieldsAnywhere(input.form()))
-            collected.reports.add(aboutFile("HasNoFields", path));
-        else if (IsCutOff(path))
-            collected.reports.add(aboutFile("CutOff", path));
-        else if (PDModel.getDocFlags(input.form()) & docHasHoles)
-            collected.reports.add(aboutFile("Holes", path));
-        else if (PDModel.getDocFlags(input.form()) & docLacksFields)
-            collected.reports.add(aboutFile("LostFields", path));
+        collected.reports.addFileDoubts(GetRowName(rowKey), input.form());
         return collected.otherFormats.add(std::move(input));
     }
     case InputKind::fdf:

@@ -6,19 +6,26 @@
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
 #include "forms/document/formdata/spreadsheet/unsaved_inputs.h"
 #include "forms/document/formdata/texts_outside_fields.h"
+#include "forms/document/pageview/documents/documents.h"
+#include "forms/document/pageview/documents/named_copies.h"
 #include "forms/document/pageview/drawing/other_looks.h"
+#include "forms/document/xfa_form/loading/form_analysis.h"
 #include "forms/document/xfa_form/mirror/stored_values.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/files/file_names.h"
+#include "forms/util/pdf/cut_off.h"
 #include "forms/util/screen/alerts.h"
 #include "forms/util/screen/held_alerts.h"
 #include "forms/util/screen/name_notes.h"
 #include "pellumo/api/dig_sig_priv.h"
 #include "pellumo/api/errors.h"
+#include "pellumo/api/file_holes.h"
 #include "pellumo/api/one_line.h"
+#include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
+#include "pellumo/api/xfa.h"
 
 #include <string_view>
 #include <utility>
@@ -152,6 +159,27 @@ void InputReports::addFormDoubts(const CAS::Text& file, PDDoc form, PDDoc blank)
         {std::pair{"OutsideFields", texts}, std::pair{"OtherEntries", others}})
         if (!values.empty())
             add(describeTotals(message, file, values));
+}
+
+void InputReports::addFileDoubts(const CAS::Text& file, PDDoc form)
+{
+    const auto about = [&](const char* name, const CAS::Text& more = {}) {
+        CAS::Text message = MakeUIStringTextByKey(std::string{"$$$/Dialogs/AddToDataSet/"} + name);
+        message.fillIn({NameInMessage(file), more});
+        return message;
+    };
+    if (XFA.isXFADocument(form) ? IsPrintedXFAForm(form) : !HasFieldsAnywhere(form))
+        return add(about("HasNoFields"));
+    if (const CAS::Text copy = FindFieldOfJoinedCopy(form); !copy.isEmpty())
+        XFA.isXFADocument(form) ? add(about("OneOfJoined")) // it has the data of one alone
+                                : addNote(about("JoinedCopies", copy), file);
+    const std::uint32_t flags = PDModel.getDocFlags(form);
+    if (IsCutOff(GetPathOfDocument(form)))
+        add(about("CutOff"));
+    else if (flags & docHasHoles)
+        add(about("Holes"));
+    else if (flags & docLacksFields)
+        add(about("LostFields"));
 }
 
 void InputReports::addSignatureDoubts(const CAS::Text& file, PDDoc form)

@@ -36,6 +36,9 @@ public:
     // would hear of its signatures, what people have written on its pages and no field has, and
     // what other places of a field say. The blank form may be null.
     void addFormDoubts(const CAS::Text& file, PDDoc form, PDDoc blank = nullptr);
+    // What its row may lack: all answers of a print of the form, those of further people, or those
+    // in a piece of the file that was lost.
+    void addFileDoubts(const CAS::Text& file, PDDoc form);
     // The totals of a file as they were sent, and why they stay or not: "OldTotals" were replaced,
     // and of "OtherForm" no form is sure to calculate them.
     // Of these, nobody has read what numbers and dates mean.

@@ -10,7 +10,6 @@
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
 #include "forms/document/formdata/texts_outside_fields.h"
 #include "forms/document/pageview/documents/documents.h"
-#include "forms/document/pageview/documents/named_copies.h"
 #include "forms/document/pageview/documents/readable_fields.h"
 #include "forms/document/workflow/datasets/author_values.h"
 #include "forms/document/workflow/datasets/chosen_items.h"
@@ -47,7 +46,6 @@
 #include "forms/host/values/host_time.h"
 #include "forms/util/files/file_names.h"
 #include "forms/util/files/temp_files.h"
-#include "forms/util/pdf/cut_off.h"
 #include "forms/util/pdf/embedded_files.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/alerts.h"
@@ -57,7 +55,6 @@
 #include "pellumo/api/as_extra.h"
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/errors.h"
-#include "pellumo/api/file_holes.h"
 #include "pellumo/api/packed_data.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
@@ -1091,17 +1088,9 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     if (!wereLocked.empty())
         reports.addNote(
             aboutForm("Locked", file, CAS::Text::fromUTF8(ListXFAValues(wereLocked))), file);
-    if (const CAS::Text field = FindFieldOfJoinedCopy(form.getPDDoc()); !field.isEmpty())
-        reports.add(HasXFAForm(form.getPDDoc()) ? aboutForm("OneOfJoined", file)
-                                                : aboutForm("JoinedCopies", file, field));
+    reports.addFileDoubts(file, form.getPDDoc());
     if (hasOtherRecords(form.getPDDoc()))
         reports.add(aboutForm("OneOfRecords", file));
-    if (IsCutOff(GetPathOfDocument(form.getPDDoc())))
-        reports.add(aboutForm("CutOff", file));
-    else if (PDModel.getDocFlags(form.getPDDoc()) & docHasHoles)
-        reports.add(aboutForm("Holes", file));
-    else if (PDModel.getDocFlags(form.getPDDoc()) & docLacksFields)
-        reports.add(aboutForm("LostFields", file));
     return AddResult::added;
 }
 
