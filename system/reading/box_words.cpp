@@ -313,7 +313,7 @@ private:
         Inner inner = findInner(parts);
         // In columns, boxes may stand well behind their words, or a little before them.
         const bool areInColumns = !isBeforeField && isText(first) && isBox(last)
-            && (inner.texts == 0
+            && (inner.texts == 0 || inner.toBefore <= inner.toBehind
                 || gapBetween(first, parts[1]) * static_cast<double>(inner.texts)
                     < 3 * std::max(inner.toBefore, inner.height));
         const double widest = isBox(first) && isText(last) ? 4 : widestToWords;
@@ -325,7 +325,9 @@ private:
                 // The last of several may have a field to write its words into, or none.
                 areBehind &= i + 1 < parts.size()
                     ? isText(parts[i + 1]) && isNear(parts[i], parts[i + 1], widest)
-                    : inner.texts > 0 && (isBeforeField || (!areBefore && inner.texts > 1));
+                    : inner.texts > 0
+                        && (isBeforeField || (!areBefore && inner.texts > 1)
+                            || inner.toBehind * 4 < inner.toBefore);
             }
         // As "Own car   [ ] Plate ___", where boxes of several lines stand below each other
         if (boxes == 1 && isBeforeField && isText(first) && isText(last) && areBehind
