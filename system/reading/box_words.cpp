@@ -60,7 +60,7 @@ public:
             leaveItemNumbers(parts);
             cutLine(parts, lines, stops);
         }
-        decide(lines, stops);
+        decide();
         leaveQuestionsOfStacks(stops);
         findHeads(lines, stops);
     }
@@ -74,8 +74,8 @@ private:
     struct Run {
         std::vector<Part> parts;
         Side side = Side::unclear;
-        bool mayFollow = false; // the others of the page, or else be behind
-        bool areProbablyBehind = false;
+        Side probable = Side::unclear; // where nothing tells it
+        bool mayFollow = false; // the others of the page
     };
 
     static bool isBox(const Part& part) { return part.kind == Part::Kind::box; }
@@ -355,15 +355,14 @@ private:
         else if ((isNearBefore && inner.toBehind > inner.height)
             || !findAnswer(words_[first.number]).empty())
             run.side = Side::before;
-        else if (boxes > 1) {
-            run.mayFollow = true;
-            run.areProbablyBehind = isBeforeField
-                ? words_[last.number].find(',') != std::string::npos
-                : !isNearBefore;
-        }
+        run.mayFollow = true;
+        if (boxes > 1
+            && (isBeforeField ? words_[last.number].find(',') != std::string::npos : !isNearBefore))
+            run.probable = Side::behind;
     }
 
-    void decide(const std::vector<PageLine>& lines, const std::vector<TabStop>& stops)
+    // What the words of a run leave open is as on the rest of the page.
+    void decide()
     {
         std::ptrdiff_t behind = 0; // less those before
         for (const Run& run : runs_)
@@ -372,22 +371,15 @@ private:
                     * std::ranges::count_if(run.parts, isBox);
         for (Run& run : runs_) {
             if (run.side == Side::unclear && run.mayFollow)
-                run.side = behind > 0 || (behind == 0 && run.areProbablyBehind) ? Side::behind
-                    : behind < 0                                                ? Side::before
-                                                                                : Side::unclear;
-            addWords(run);
+                run.side = behind > 0 ? Side::behind : behind < 0 ? Side::before : run.probable;
+            if (run.side != Side::unclear)
+                addWords(run);
         }
-        followStacks(lines, stops);
     }
 
     void addWords(const Run& run)
     {
         const std::vector<Part>& parts = run.parts;
-        if (run.side == Side::unclear) {
-            if (parts.size() == 3 && isText(parts[0]) && isText(parts[2]))
-                undecided_.push_back({parts[1].number, parts[0].number, parts[2].number});
-            return;
-        }
         const bool areBefore = run.side == Side::before;
         std::optional<std::size_t> question;
         if (!areBefore && isText(parts[0]) && !isRemark(words_[parts[0].number])
@@ -413,26 +405,6 @@ private:
                            && std::abs(middleOf(next) - middleOf(place)) < widest * heightOf(place);
                    }))
                 box.question.reset();
-        }
-    }
-
-    // As "Sex [ ] male", above "[ ] female"
-    void followStacks(const std::vector<PageLine>& lines, const std::vector<TabStop>& stops)
-    {
-        constexpr double widest = 2.5; // from one box to the next, to their height
-        const std::vector<BoxWords> decided = found_;
-        for (const Undecided& box : undecided_) {
-            const FixedRect& place = stops[box.stop].place;
-            const auto next = std::ranges::find_if(decided, [&](const BoxWords& other) {
-                const FixedRect& one = stops[other.stop].place;
-                return std::abs(double(one.left) - place.left) < heightOf(place) / 4
-                    && std::abs(middleOf(one) - middleOf(place)) < widest * heightOf(place);
-            });
-            if (next != decided.end()) {
-                const bool isBehind
-                    = centerOf(lines[next->line].place) > centerOf(stops[next->stop].place);
-                found_.push_back({box.stop, isBehind ? box.behind : box.before, {}});
-            }
         }
     }
 
@@ -561,10 +533,6 @@ private:
     const std::vector<std::string>& words_;
     std::vector<Run> runs_;
     std::vector<BoxWords> found_;
-    struct Undecided {
-        std::size_t stop, before, behind;
-    };
-    std::vector<Undecided> undecided_; // boxes with words on both sides
 };
 
 }
