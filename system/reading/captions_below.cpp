@@ -49,7 +49,7 @@ public:
             if (isRowOfCaptions(row)) {
                 const std::vector<const Row*> all = findCaptionsUpFrom(row, rows);
                 captions.insert(all.begin(), all.end());
-                if (!hasNearerCaptions(row))
+                if (!isHeadingBelow(row))
                     captions.insert(&row);
             }
         for (const Row* const row : std::vector(captions.begin(), captions.end()))
@@ -319,26 +319,6 @@ private:
         });
     }
 
-    // Whether each field has a text right above or below it, and these stand further below, as the
-    // heads of a table.
-    bool hasNearerCaptions(const Row& row) const
-    {
-        const Fixed top = row.texts[0].place.top;
-        const auto hasOne = [&](std::size_t stop) {
-            const FixedRect& field = stops_[stop].place;
-            return std::ranges::any_of(lines_, [&](const PageLine& line) {
-                const FixedRect& text = line.place;
-                if (middleOf(text) < field.bottom)
-                    return middleOf(text) > top && isAboveOrBelow(text, field);
-                return middleOf(text) > field.top
-                    && double(text.bottom) - field.top < 0.8 * (double(field.bottom) - top)
-                    && std::abs(heightOf(text) - row.height) < row.height / 10
-                    && std::abs(double(text.left) - field.left) < row.height / 2;
-            });
-        };
-        return std::ranges::all_of(row.above, hasOne);
-    }
-
     bool areInParentheses(const Row& row) const
     {
         return std::ranges::all_of(row.texts, [&](const Text& text) {
@@ -556,7 +536,9 @@ private:
             const double below = double(field.bottom) - row.texts[0].place.top;
             return std::ranges::any_of(lines_, [&](const PageLine& line) {
                 const double above = double(line.place.bottom) - field.top;
-                return middleOf(line.place) > field.top && 2 * above < below
+                const bool isAsLarge
+                    = std::abs(heightOf(line.place) - row.height) < row.height / 10;
+                return middleOf(line.place) > field.top && above < (isAsLarge ? 0.8 : 0.5) * below
                     && std::abs(double(line.place.left) - field.left) < row.height / 2
                     && !isBelowField(line.place, above + row.height / 4);
             });
