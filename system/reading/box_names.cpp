@@ -108,7 +108,12 @@ std::string joinQuestion(std::string question, const std::string& answer)
 
 }
 
-std::vector<std::string> findNamesOfBoxes(const PageTexts& texts, const ReadPage& read,
+std::string BoxName::getWhole() const
+{
+    return joinQuestion(question, answer);
+}
+
+std::vector<BoxName> findNamesOfBoxes(const PageTexts& texts, const ReadPage& read,
     const std::vector<TabStop>& stops, const std::function<std::string(std::size_t)>& getParagraph)
 {
     std::vector<std::string> words;
@@ -134,7 +139,7 @@ std::vector<std::string> findNamesOfBoxes(const PageTexts& texts, const ReadPage
     std::map<std::string, std::size_t> answers;
     for (const BoxWords& box : boxes)
         ++answers[getParagraph(box.line)];
-    std::vector<std::string> names(stops.size());
+    std::vector<BoxName> names(stops.size());
     for (const BoxWords& box : boxes) {
         std::string question = box.question ? getParagraph(*box.question) : "";
         // What stands in one line with them may end the question of another column.
@@ -158,8 +163,9 @@ std::vector<std::string> findNamesOfBoxes(const PageTexts& texts, const ReadPage
             if (std::abs(middleOf(asked) - middleOf(head)) < heightOf(head) / 2)
                 question.clear();
         }
-        names[box.stop] = joinQuestion(
-            std::move(question), hasHead ? joinQuestion(words[*box.head], answer) : answer);
+        names[box.stop].line = box.line;
+        names[box.stop].question = std::move(question);
+        names[box.stop].answer = hasHead ? joinQuestion(words[*box.head], answer) : answer;
     }
     for (const BoxHead& box : heads) {
         const FixedRect& place = stops[box.stop].place;
@@ -174,7 +180,8 @@ std::vector<std::string> findNamesOfBoxes(const PageTexts& texts, const ReadPage
         }
         for (const std::size_t text : box.texts)
             head.append(head.empty() ? "" : " ").append(texts.words[text]);
-        names[box.stop] = joinQuestion(std::move(question), head);
+        names[box.stop].question = std::move(question);
+        names[box.stop].answer = std::move(head);
     }
     return names;
 }

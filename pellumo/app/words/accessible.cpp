@@ -583,13 +583,13 @@ void nameBoxes(DescribedPage& page, const PageTexts& texts, const ReadPage& read
 {
     if (page.namelessBoxes.empty())
         return;
-    std::vector<std::string> names = findNamesOfBoxes(texts, read, page.stops, getParagraph);
+    const std::vector<BoxName> names = findNamesOfBoxes(texts, read, page.stops, getParagraph);
     for (std::size_t i = 0; i < names.size(); ++i) {
         const std::size_t number = page.stops[i].number;
-        if (names[i].empty() || !std::ranges::binary_search(page.namelessBoxes, number))
+        if (names[i].answer.empty() || !std::ranges::binary_search(page.namelessBoxes, number))
             continue;
         AccessibleItem& item = page.items[number];
-        item.name = std::move(names[i]);
+        item.name = names[i].getWhole();
         if (item.role == Desc::radioButton)
             item.value.clear();
     }

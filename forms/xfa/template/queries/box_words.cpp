@@ -7,6 +7,8 @@
 #include "forms/xfa/template/queries/taking_turns.h"
 
 #include <algorithm>
+#include <cmath>
+#include <functional>
 #include <optional>
 #include <string_view>
 #include <utility>
@@ -21,157 +23,123 @@ public:
     {
         if (const std::optional<xqString> name = getNameInFlow())
             return *name;
-        const Parts line = findLine(own_);
-        if (!parts_[own_].flow)
-            if (const xqString name = getNameBeside(line); !name.isEmpty())
-                return name;
-        return getNameByHeads(line);
+        const Parts line = findLine();
+        std::vector<XFANodeImpl*> nodes;
+        for (const std::size_t i : line)
+            nodes.push_back(parts_[i].node);
+        // Nobody may be able to tell. Where people read from the right, texts may stand on either
+        // side of their own room, so that distances tell nothing.
+        if (const auto name = GetNameByTurns(nodes, own());
+            name && (name->isEmpty() || isFromRight_))
+            return *name;
+        const xqString& answer = reading_.parts[own_].answer;
+        return answer.isEmpty()         ? getNameByHeads(line)
+            : isCaptionIn(line, answer) ? xqString()
+                                        : answer;
     }
 
-    // What stands before all boxes of a line, or above those of several.
+    // What people read before they come to the first of several boxes.
     xqString findQuestion()
     {
-        constexpr int mostLines = 50;
-        std::size_t first = own_;
-        bool areSeveral = hasBoxBelow();
-        // Texts may stand before their boxes, and a sentence may go on with them.
-        const Parts ownLine = findLine(own_);
-        if (isNameless(own_) && !isBox(ownLine.front()))
-            return {};
+        const XFASketchReading::Part& own = reading_.parts[own_];
+        const Parts line = findLine();
+        // A sentence may go on with its boxes.
+        if (!own.question.isEmpty()
+            || (parts_[own_].flow && isNameless(own_) && !isBox(line.front())))
+            return own.question;
         // As "[ ] yes [ ] no  Do you smoke?"
-        const std::size_t end = ownLine.size();
-        if (end > 2 && isText(ownLine[end - 1]) && isAnswer(ownLine[end - 2])
-            && textOf(ownLine[end - 1]).view().ends_with('?'))
-            return textOf(ownLine[end - 1]);
-        for (int i = 0; i < mostLines; ++i) {
-            const Parts line = findLine(first);
-            auto place = std::ranges::find(line, first);
-            areSeveral
-                |= std::any_of(place + 1, line.end(), [&](std::size_t k) { return isBox(k); });
-            while (place != line.begin() && (isBox(place[-1]) || isAnswer(place[-1]))) {
-                --place;
-                areSeveral |= isBox(*place);
-            }
-            if (place != line.begin())
-                return isText(place[-1]) ? checkQuestion(place[-1], areSeveral) : xqString();
-            if (const std::optional<std::size_t> beside = findTextBesideLines(first))
-                return checkQuestion(*beside, true);
-            const std::optional<std::size_t> above = findAbove(first);
-            if (!above)
-                return {};
-            const bool isOfOther = isBox(*above) || isAnswer(*above);
-            if (!isOfOther && first != *place && parts_[*above].left < parts_[*place].right) {
-                first = *place; // the text stands above them all
-                continue;
-            }
-            if (!isOfOther)
-                return isText(*above) && !isOfItsLine(*above) ? checkQuestion(*above, areSeveral)
-                                                              : xqString();
-            areSeveral = true;
-            first = *above;
-        }
-        return {};
+        constexpr double widestGap = 40;
+        if (const std::size_t last = line.back(); isBox(line.front()) && last != line.front()
+            && textOf(last).view().ends_with('?')
+            && parts_[last].left - parts_[line.end()[-2]].right < widestGap)
+            return textOf(last);
+        std::optional<std::size_t> question = findQuestionAbove();
+        if (!question)
+            question = findTextBefore();
+        if (!question || reading_.parts[*question].labelled)
+            return {};
+        return checkQuestion(*question, isOneOfSeveral());
     }
 
 private:
-    // The room between them that people see: most texts begin at the start of their own.
-    double getVisibleGap(std::size_t text, std::size_t box)
+    // As "Driver", which stands before a field for each of two people
+    bool isCaptionIn(const Parts& line, const xqString& words)
     {
-        constexpr double widthOfLetter = 5;
-        const auto letters = static_cast<double>(UTF8ToUCS4(textOf(text).view()).size());
-        return parts_[box].left
-            - std::min(parts_[text].right, parts_[text].left + letters * widthOfLetter);
+        for (std::size_t i = 0; i + 1 < line.size(); ++i)
+            if (textOf(line[i]) == words && isFree(line[i + 1]) && (i == 0 || !isBox(line[i - 1])))
+                return true;
+        return false;
     }
 
-    xqString getNameBeside(const Parts& line)
+    bool isOneOfSeveral()
     {
-        constexpr double widestGap = 15;
-        using Place = Parts::const_iterator;
-        const auto isNamelessBox = [&](std::size_t i) { return isBox(i) && isNameless(i); };
-        const auto namesBox = [&](std::size_t text) { // as "yes", or "5" in a scale
-            constexpr std::size_t mostDigits = 2;
-            const std::string_view words = textOf(text).view();
-            return HasWord(textOf(text))
-                || (words.size() <= mostDigits
-                    && words.find_first_not_of("0123456789") == words.npos);
-        };
-        const auto hasWordsBefore = [&](Place one) {
-            return one != line.begin() && isText(one[-1])
-                && parts_[*one].left - parts_[one[-1]].right < widestGap && namesBox(one[-1]);
-        };
-        const auto hasWordsBehind = [&](Place one) {
-            return one + 1 != line.end() && isText(one[1])
-                && parts_[one[1]].left - parts_[*one].right < widestGap && namesBox(one[1]);
-        };
-        // As "Driver", which stands before a field for each of two people
-        const auto hasCaptionBehind = [&](Place one) {
-            const auto isCaption = [&](Place text) {
-                return text + 1 != line.end() && !isText(text[1]) && !isBox(text[1]);
-            };
-            if (!hasWordsBehind(one) || !isCaption(one + 1))
-                return false;
-            const xqString& words = textOf(one[1]);
-            // Or as "Own car   [ ] Plate ___", where boxes of several lines stand below each other
-            if (one != line.begin() && isText(one[-1]) && !hasWordsBefore(one)
-                && std::ranges::count_if(line, isNamelessBox) == 1
-                && words.view().find(',') == std::string_view::npos) {
-                const xqString& before = textOf(one[-1]);
-                return !before.view().ends_with('?') && !before.view().ends_with(':');
-            }
-            for (auto other = line.begin(); other != line.end(); ++other)
-                if (other != one + 1 && isText(*other) && isCaption(other)
-                    && (other == line.begin() || !isNamelessBox(other[-1]))
-                    && textOf(*other) == words)
-                    return true;
-            return false;
-        };
-        const auto own = std::ranges::find(line, own_);
-        if (hasCaptionBehind(own))
-            return {};
-        bool areAllBefore = true, areAllBehind = true;
-        double before = 0, behind = 0; // the room between boxes and words
-        for (auto one = line.begin(); one != line.end(); ++one)
-            if (isNamelessBox(*one) && !hasCaptionBehind(one)) {
-                areAllBefore &= hasWordsBefore(one);
-                areAllBehind &= hasWordsBehind(one);
-                if (areAllBefore && areAllBehind) {
-                    before += getVisibleGap(one[-1], *one);
-                    behind += parts_[one[1]].left - parts_[*one].right;
-                }
-            }
-        if (areAllBefore && areAllBehind) { // as "Photo [ ] enclosed"
-            constexpr double clearly = 2;
-            const xqString& first = textOf(line.front());
-            areAllBehind = behind * clearly < before || first.view().ends_with('?');
-            areAllBefore = !areAllBehind && before * clearly < behind;
-        }
-        if (areAllBefore && !areAllBehind) {
-            // As "Marital status: single [ ] married [ ]"
-            const auto first = std::ranges::find_if(line, isNamelessBox);
-            const bool hasQuestion = first - line.begin() > 1 && isText(first[-2]);
-            return JoinSpokenTexts(hasQuestion ? textOf(first[-2]) : xqString(), textOf(own[-1]));
-        }
-        return areAllBehind ? GetNameByTurns(nodesOf(line), this->own()).value_or(textOf(own[1]))
-                            : xqString();
-    }
-
-    // Whether it says what the box before it is for.
-    bool isAnswer(std::size_t text)
-    {
-        const Parts line = findLine(text);
-        const auto place = std::ranges::find(line, text);
-        return place != line.begin() && isBox(place[-1]) && isNameless(place[-1]);
-    }
-
-    bool hasBoxBelow()
-    {
-        constexpr double rounding = 1;
-        std::optional<std::size_t> below;
+        constexpr double aside = 6, widestGap = 10;
+        const XFASketchedPart& own = parts_[own_];
         for (std::size_t i = 0; i < parts_.size(); ++i)
-            if (isInColumn(i) && parts_[i].top >= parts_[own_].bottom - rounding
-                && (!below || parts_[i].top < parts_[*below].top))
-                below = i;
-        return below && isBox(*below);
+            if (const XFASketchedPart& other = parts_[i]; i != own_ && isAnswer(i) && !isText(i)
+                && (areInLine(other, own)
+                    || (std::abs(other.left - own.left) < aside
+                        && other.top - own.bottom < widestGap
+                        && own.top - other.bottom < widestGap)))
+                return true;
+        return false;
+    }
+
+    // Where the boxes begin that stand beside it, with their words.
+    double findStart()
+    {
+        constexpr double widestGap = 20;
+        double start = parts_[own_].left;
+        Parts line;
+        for (std::size_t i = 0; i < parts_.size(); ++i)
+            if (parts_[i].left < start && areInLine(parts_[i], parts_[own_]) && isAnswer(i))
+                line.push_back(i);
+        std::ranges::stable_sort(
+            line, std::greater{}, [&](std::size_t i) { return parts_[i].left; });
+        for (const std::size_t i : line)
+            if (start - parts_[i].right < widestGap)
+                start = parts_[i].left;
+        return start;
+    }
+
+    // What people read last but for boxes and their words.
+    std::optional<std::size_t> findTextBefore()
+    {
+        const Parts& order = reading_.order;
+        const auto own = std::make_reverse_iterator(std::ranges::find(order, own_));
+        const auto before
+            = std::find_if(own, order.rend(), [&](std::size_t i) { return !isAnswer(i); });
+        return before != order.rend() && isText(*before) ? std::optional(*before) : std::nullopt;
+    }
+
+    // Columns of questions may stand beside each other, with their lines at other heights. Each has
+    // its boxes right below it, or begins beside the first of them.
+    std::optional<std::size_t> findQuestionAbove()
+    {
+        constexpr double aside = 6, indent = 30, widestGap = 14;
+        const double start = findStart();
+        Parts above;
+        for (std::size_t i = 0; i < parts_.size(); ++i)
+            if (parts_[i].top < parts_[own_].top && parts_[i].left > start - indent
+                && parts_[i].left < start + aside && (isText(i) || !isNameless(i) || isBox(i)))
+                above.push_back(i);
+        std::ranges::stable_sort(
+            above, std::greater{}, [&](std::size_t i) { return parts_[i].top; });
+        std::size_t first = own_;
+        for (const std::size_t i : above) {
+            if (parts_[first].top - parts_[i].bottom > widestGap
+                || (isBox(i) && isNameless(i) != isNameless(own_)))
+                break;
+            if (!isAnswer(i))
+                return isText(i) && !reading_.parts[i].labelled ? std::optional(i) : std::nullopt;
+            first = i;
+        }
+        std::optional<std::size_t> beside;
+        for (std::size_t i = 0; i < parts_.size(); ++i)
+            if (areInLine(parts_[i], parts_[first]) && parts_[i].left < start
+                && (!beside || parts_[i].left > parts_[*beside].left) && !isAnswer(i))
+                beside = i;
+        return beside && isText(*beside) ? beside : std::nullopt;
     }
 
     // A box may well say all by itself, and a paragraph asks nothing.

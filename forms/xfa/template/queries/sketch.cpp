@@ -3,6 +3,7 @@
 #include "forms/engine/base/words.h"
 #include "forms/xfa/dom/protos/protoable_node.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/template/queries/display_state.h"
 #include "forms/xfa/template/queries/nameless_fields.h"
 #include "forms/xfa/template/queries/table_rows.h"
 #include "forms/xfa/template/queries/widget_queries.h"
@@ -25,6 +26,12 @@ double getSize(XFANodeImpl& node, XFATag size, XFATag least)
 {
     const double fixed = getSide(node, size);
     return fixed > 0 ? fixed : getSide(node, least);
+}
+
+bool isGroupOfSketch(XFANodeImpl& node)
+{
+    const XFATag tag = node.getTag();
+    return tag == XFATag::subform || tag == XFATag::subformSet || tag == XFATag::area;
 }
 
 bool isLeafOfSketch(XFANodeImpl& node)
@@ -80,7 +87,7 @@ bool isFurtherRow(XFANodeImpl& one, XFANodeImpl& other)
 }
 
 struct Block {
-    XFANodeImpl* node;
+    XFANodeImpl* node = nullptr;
     std::vector<XFASketchedPart> parts;
     double width = 0, height = 0;
 };
@@ -95,6 +102,10 @@ public:
 
     std::vector<XFASketchedPart> sketchAround()
     {
+        if (XFANodeImpl* const page = findPage()) {
+            mostParts_ = mostPartsOfPage;
+            return sketch(*page).parts;
+        }
         constexpr std::size_t enough = 20;
         Block block = sketchLeaf(own_);
         for (XFANodeImpl* around = own_.getParent();
@@ -106,13 +117,51 @@ public:
     }
 
 private:
-    static constexpr std::size_t mostParts = 60;
+    static constexpr std::size_t mostPartsOfPage = 500;
+
+    // The largest part of the form that can be read at once, up to a page; null if even the nearest
+    // is too large.
+    XFANodeImpl* findPage() const
+    {
+        constexpr double heightOfPage = 400;
+        XFANodeImpl* page = nullptr;
+        for (XFANodeImpl* around = own_.getParent();
+             around && (isGroupOfSketch(*around) || around->getTag() == XFATag::exclGroup);
+             around = around->getParent()) {
+            std::size_t left = mostPartsOfPage;
+            if (!hasAtMost(*around, left))
+                break;
+            page = around;
+            if (getSide(*page, XFATag::h) > heightOfPage)
+                break;
+        }
+        return page;
+    }
+
+    static bool hasAtMost(XFANodeImpl& container, std::size_t& left)
+    {
+        for (XFANodeImpl* const child : container.children())
+            if (child->isContainer()
+                && (isLeafOfSketch(*child) ? left-- == 0 : !hasAtMost(*child, left)))
+                return false;
+        return true;
+    }
 
     Block sketchLeaf(XFANodeImpl& node)
     {
         constexpr double heightOfLine = 12, widthOfLetter = 5, widthOfField = 60;
         Block block{&node, {}, getSize(node, XFATag::w, XFATag::minW),
             getSize(node, XFATag::h, XFATag::minH)};
+        Block buttons;
+        if (node.getTag() == XFATag::exclGroup) {
+            std::deque<Block> all;
+            for (XFANodeImpl* const button : node.children())
+                if (button->getTag() == XFATag::field && takesRoom(*button))
+                    all.push_back(sketchLeaf(*button));
+            buttons = arrange(node, std::move(all));
+            block.width = std::max(block.width, buttons.width);
+            block.height = std::max(block.height, buttons.height);
+        }
         if (block.width == 0)
             block.width = node.getTag() == XFATag::draw
                 ? widthOfLetter * static_cast<double>(GetXFACellText(node).length())
@@ -120,8 +169,11 @@ private:
                                       : widthOfField;
         if (block.height == 0)
             block.height = heightOfLine;
-        if (node.getEnum<XFAPresence>(XFATag::presence) == XFAPresence::visible)
+        if (node.getEnum<XFAPresence>(XFATag::presence) == XFAPresence::visible
+            && GetPrintRelevance(&node) != XFAPrintRelevance::printedOnly) {
             block.parts.push_back({&node, 0, 0, block.width, block.height});
+            block.parts.front().buttons = std::move(buttons.parts);
+        }
         ++count_;
         return block;
     }
@@ -132,18 +184,16 @@ private:
             return sketchLeaf(node);
         std::deque<Block> blocks;
         for (XFANodeImpl* const child : node.children())
-            if (takesRoom(*child) && count_ < mostParts)
+            if (takesRoom(*child) && count_ < mostParts_)
                 blocks.push_back(sketch(*child));
         return arrange(node, std::move(blocks));
     }
 
     static bool takesRoom(XFANodeImpl& node)
     {
-        const XFATag tag = node.getTag();
-        if (!isLeafOfSketch(node) && tag != XFATag::subform && tag != XFATag::subformSet
-            && tag != XFATag::area)
+        if (!isLeafOfSketch(node) && !isGroupOfSketch(node))
             return false;
-        if (tag == XFATag::subformSet || tag == XFATag::area)
+        if (node.getTag() == XFATag::subformSet || node.getTag() == XFATag::area)
             return true;
         const auto presence = node.getEnum<XFAPresence>(XFATag::presence);
         return presence == XFAPresence::visible || presence == XFAPresence::invisible;
@@ -167,7 +217,7 @@ private:
         std::deque<Block> blocks;
         blocks.push_back(std::move(block));
         XFANodeImpl *before = &node, *behind = &node;
-        for (int i = 0; i < mostBlocks && (before || behind) && count_ < mostParts; ++i) {
+        for (int i = 0; i < mostBlocks && (before || behind) && count_ < mostParts_; ++i) {
             if (before && (before = before->getPreviousSibling()) && isNear(*before))
                 blocks.push_front(sketch(*before));
             if (behind && (behind = behind->getNextSibling()) && isNear(*behind))
@@ -252,7 +302,7 @@ private:
 
     XFANodeImpl& own_;
     bool isButton_; // of a group, whose other buttons stand around it
-    std::size_t count_ = 0;
+    std::size_t count_ = 0, mostParts_ = 60;
 };
 
 }

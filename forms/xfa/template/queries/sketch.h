@@ -11,6 +11,7 @@ struct XFASketchedPart {
     const XFANodeImpl* flow = nullptr;
     bool beginsAnew = false; // it is the first text of a subform in those lines
     bool isInTable = false; // which the field isn't in
+    std::vector<XFASketchedPart> buttons = {}; // of a group, from its corner
 };
 
 // The field, or button or group, with what people see around it, in the order of the form. Names

@@ -1,33 +1,16 @@
 #include "forms/xfa/template/queries/surroundings.h"
 
-#include "forms/engine/base/unicode.h"
 #include "forms/xfa/template/queries/captions.h"
-#include "forms/xfa/template/queries/display_state.h"
 #include "forms/xfa/template/queries/naming_words.h"
 #include "forms/xfa/template/queries/table_rows.h"
 #include "forms/xfa/template/queries/taking_turns.h"
+#include "system/reading/page_lines.h"
 
 #include <algorithm>
 #include <cmath>
 #include <iterator>
 #include <limits>
-#include <unicode/uchar.h>
 #include <utility>
-
-namespace {
-
-bool isReadFromRight(const xqString& text)
-{
-    const std::u32string letters = UTF8ToUCS4(text.view());
-    const auto letter = std::ranges::find_if(
-        letters, [](char32_t c) { return u_isalpha(static_cast<UChar32>(c)) != 0; });
-    if (letter == letters.end())
-        return false;
-    const UCharDirection direction = u_charDirection(static_cast<UChar32>(*letter));
-    return direction == U_RIGHT_TO_LEFT || direction == U_RIGHT_TO_LEFT_ARABIC;
-}
-
-}
 
 XFASurroundings::XFASurroundings(XFANodeImpl& own)
     : parts_(SketchAroundXFAField(own))
@@ -37,8 +20,12 @@ XFASurroundings::XFASurroundings(XFANodeImpl& own)
 {
     if (!isThere())
         return;
-    const Parts line = findLine(own_);
-    if (std::ranges::any_of(line, [&](std::size_t i) { return isReadFromRight(textOf(i)); }))
+    std::int32_t fromRight = 0;
+    for (std::size_t i = 0; i < parts_.size(); ++i)
+        fromRight += os::lettersFromRight(std::string(textOf(i).view()));
+    isFromRight_ = fromRight > 0;
+    reading_ = ReadXFASketch(parts_, isFromRight_);
+    if (isFromRight_)
         for (XFASketchedPart& part : parts_)
             part.left = -std::exchange(part.right, -part.left);
 }
@@ -46,19 +33,15 @@ XFASurroundings::XFASurroundings(XFANodeImpl& own)
 const xqString& XFASurroundings::textOf(std::size_t i)
 {
     if (!texts_[i])
-        texts_[i] = parts_[i].node->getTag() == XFATag::draw
-                && GetPrintRelevance(parts_[i].node) != XFAPrintRelevance::printedOnly
-            ? GetXFACellText(*parts_[i].node)
-            : xqString();
+        texts_[i] = parts_[i].node->getTag() == XFATag::draw ? GetXFACellText(*parts_[i].node)
+                                                             : xqString();
     return *texts_[i];
 }
 
-std::vector<XFANodeImpl*> XFASurroundings::nodesOf(const Parts& parts) const
+bool XFASurroundings::isAnswer(std::size_t i) const
 {
-    std::vector<XFANodeImpl*> nodes;
-    for (const std::size_t i : parts)
-        nodes.push_back(parts_[i].node);
-    return nodes;
+    const std::size_t part = reading_.parts[i].labelled.value_or(i);
+    return isBox(part) || parts_[part].node->getTag() == XFATag::exclGroup;
 }
 
 bool XFASurroundings::areInLine(const XFASketchedPart& one, const XFASketchedPart& other)
@@ -70,73 +53,24 @@ bool XFASurroundings::areInLine(const XFASketchedPart& one, const XFASketchedPar
     return covers(one, other) || covers(other, one);
 }
 
-bool XFASurroundings::isBesideLines(std::size_t text, std::size_t field) const
+XFASurroundings::Parts XFASurroundings::findLine()
 {
-    const XFASketchedPart &head = parts_[text], &own = parts_[field];
-    return head.left < own.left && std::ranges::any_of(parts_, [&](const XFASketchedPart& part) {
-        return part.node->getTag() != XFATag::draw && part.left >= head.right
-            && areInLine(part, head) && !areInLine(part, own);
-    });
+    return parts_[own_].flow ? findFlow() : findLineOf(own_);
 }
 
-std::optional<std::size_t> XFASurroundings::findTextBesideLines(std::size_t field)
+XFASurroundings::Parts XFASurroundings::findLineOf(std::size_t part) const
 {
-    std::optional<std::size_t> found;
-    for (std::size_t i = 0; i < parts_.size(); ++i)
-        if (areInLine(parts_[i], parts_[field]) && parts_[i].right <= parts_[field].left
-            && (!found || parts_[i].left > parts_[*found].left) && isText(i)
-            && isBesideLines(i, field))
-            found = i;
-    return found;
-}
-
-XFASurroundings::Parts XFASurroundings::findLine(std::size_t of)
-{
-    Parts line;
-    const XFASketchedPart& own = parts_[of];
-    for (std::size_t i = 0; i < parts_.size(); ++i) {
-        const XFASketchedPart& part = parts_[i];
-        const bool isOver = 2 * (std::min(part.right, own.right) - std::max(part.left, own.left))
-            > std::min(part.right - part.left, own.right - own.left);
-        if (i == of
-            || (areInLine(part, own)
-                && (part.node->getTag() != XFATag::draw
-                    || (!isOver && isText(i) && !isBesideLines(i, of)))))
-            line.push_back(i);
-    }
-    std::ranges::stable_sort(line, {}, [&](std::size_t i) { return parts_[i].left; });
-    return line;
-}
-
-bool XFASurroundings::isOfItsLine(std::size_t text)
-{
-    const Parts line = findLine(text);
-    const auto next = std::ranges::find(line, text) + 1;
-    return next != line.end() && !isText(*next);
-}
-
-bool XFASurroundings::isInColumn(std::size_t i) const
-{
-    constexpr double least = 5;
-    return std::min(parts_[i].right, parts_[own_].right)
-        - std::max(parts_[i].left, parts_[own_].left)
-        > least;
-}
-
-std::optional<std::size_t> XFASurroundings::findAbove(std::size_t box)
-{
-    constexpr double indent = 30, rounding = 1;
-    const auto rank = [&](std::size_t i) {
-        return std::pair{parts_[i].bottom, parts_[i].right > parts_[box].left + rounding};
+    const Parts& order = reading_.order;
+    const auto own = std::ranges::find(order, part);
+    const auto goesOn = [&](std::size_t one, std::size_t next) {
+        return areInLine(parts_[one], parts_[next]) && parts_[one].left < parts_[next].left;
     };
-    std::optional<std::size_t> above;
-    for (std::size_t i = 0; i < parts_.size(); ++i)
-        if (parts_[i].bottom <= parts_[box].top + rounding
-            && parts_[i].right > parts_[box].left - indent && parts_[i].left < parts_[box].right
-            && (!above || rank(i) > rank(*above))
-            && (parts_[i].node->getTag() != XFATag::draw || isText(i)))
-            above = i;
-    return above;
+    auto first = own, last = own;
+    while (first != order.begin() && goesOn(first[-1], *first))
+        --first;
+    while (last + 1 != order.end() && goesOn(*last, last[1]))
+        ++last;
+    return {first, last + 1};
 }
 
 XFASurroundings::Parts XFASurroundings::findFlow()
@@ -180,7 +114,12 @@ bool XFASurroundings::isAloneInLine(std::size_t i)
 
 std::optional<xqString> XFASurroundings::getNameInFlow()
 {
-    return parts_[own_].flow ? GetNameByTurns(nodesOf(cutFlow(findFlow())), own()) : std::nullopt;
+    if (!parts_[own_].flow)
+        return {};
+    std::vector<XFANodeImpl*> nodes;
+    for (const std::size_t i : cutFlow(findFlow()))
+        nodes.push_back(parts_[i].node);
+    return GetNameByTurns(nodes, own());
 }
 
 xqString XFASurroundings::getNameByHeads(const Parts& line)
@@ -193,8 +132,14 @@ xqString XFASurroundings::getNameByHeads(const Parts& line)
         --first;
     while (end < line.size() && isAlike(end))
         ++end;
-    if (end - first < 2)
-        return {};
+    // What has a label of its own stands in no table.
+    const auto hasOwnLabel = [&](std::size_t i) {
+        const std::optional<std::size_t> label = reading_.parts[line[i]].label;
+        return label && (i > first || !areInLine(parts_[*label], parts_[line[i]]));
+    };
+    for (std::size_t i = first; i < end; ++i)
+        if (end - first < 2 || hasOwnLabel(i))
+            return {};
     const auto centerOf = [&](std::size_t i) { return (parts_[i].left + parts_[i].right) / 2; };
     double distance = std::numeric_limits<double>::max(); // of two columns
     for (std::size_t i = first + 1; i < end; ++i)

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "forms/xfa/template/queries/nameless_fields.h"
-#include "forms/xfa/template/queries/sketch.h"
+#include "forms/xfa/template/queries/sketch_reading.h"
 
 #include <cstddef>
 #include <optional>
@@ -24,19 +24,15 @@ protected:
     bool isText(std::size_t i) { return !textOf(i).isEmpty(); }
     bool isNameless(std::size_t i) const { return IsNamelessField(*parts_[i].node); }
     bool isBox(std::size_t i) const { return IsXFACheckBox(*parts_[i].node); }
+
+    bool isAnswer(std::size_t i) const; // a box, or what one is called
     bool isFree(std::size_t i) const { return isNameless(i) && !isBox(i); }
-    std::vector<XFANodeImpl*> nodesOf(const Parts& parts) const;
 
     static bool areInLine(const XFASketchedPart& one, const XFASketchedPart& other);
-    Parts findLine(std::size_t of); // from side to side
-    // The text that goes on beside several lines with fields, of which this is one.
-    std::optional<std::size_t> findTextBesideLines(std::size_t field);
-    bool isOfItsLine(std::size_t text); // and so belongs to the field behind it
-    bool isInColumn(std::size_t i) const; // of the own one
-    std::optional<std::size_t> findAbove(std::size_t box); // answers may be indented
-    // All that goes on in the same lines, as a sentence does. A subform in these that has its own
-    // words before its own fields stands for itself.
-    Parts findFlow();
+    // What people read in one go with the field: a part of its line, from the left, or all that
+    // goes on in the same lines, as a sentence does.
+    Parts findLine();
+    Parts findLineOf(std::size_t part) const; // the former, for any part
 
     // Among all that takes turns there; nothing for what stands in no such lines.
     std::optional<xqString> getNameInFlow();
@@ -46,9 +42,11 @@ protected:
 
     std::vector<XFASketchedPart> parts_;
     std::size_t own_;
+    bool isFromRight_ = false;
+    XFASketchReading reading_;
 
 private:
-    bool isBesideLines(std::size_t text, std::size_t field) const;
+    Parts findFlow();
     Parts cutFlow(const Parts& flow);
     bool isAloneInLine(std::size_t i);
 

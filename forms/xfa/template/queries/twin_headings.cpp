@@ -1,80 +1,159 @@
 #include "forms/xfa/template/queries/twin_headings.h"
 
 #include "forms/xfa/dom/queries/node_paths.h"
-#include "forms/xfa/template/queries/nameless_fields.h"
 #include "forms/xfa/template/queries/naming_words.h"
-#include "forms/xfa/template/queries/placed_twins.h"
-#include "forms/xfa/template/queries/table_rows.h"
+#include "forms/xfa/template/queries/surroundings.h"
 
 #include <algorithm>
-#include <vector>
+#include <iterator>
+#include <string_view>
 
 namespace {
 
-// Those that take room, as people read them.
-std::vector<XFANodeImpl*> getFirstParts(XFANodeImpl& around)
+// Of all that a field is called, what stands next to it: "from" of "from ... to", and "Private" of
+// "Phone. Private".
+xqString getNearest(const xqString& words)
 {
-    constexpr std::size_t enough = 30;
-    std::vector<XFANodeImpl*> parts;
-    for (XFANodeImpl* const node : around.children())
-        if (parts.size() < enough && node->isContainer() && node->isValidAttribute(XFATag::y)
-            && TakesRoomInXFATable(*node)) // and no set of pages
-            parts.push_back(node);
-    if (around.getEnum<XFALayoutStrategy>(XFATag::layout) == XFALayoutStrategy::position)
-        std::ranges::stable_sort(parts, {}, [](XFANodeImpl* part) {
-            return part->getMeasurement(XFATag::y).toUnits(MeasureUnit::point);
-        });
-    return parts;
+    std::string_view nearest = words.view();
+    nearest = nearest.substr(0, nearest.find(" ... "));
+    if (const std::size_t last = nearest.rfind(". "); last != nearest.npos)
+        nearest.remove_prefix(last + 2);
+    return xqString(nearest);
 }
 
-// What stands first there, and is no caption.
-xqString getHeadingOf(XFANodeImpl& part)
-{
-    if (part.getTag() != XFATag::subform || IsXFATable(part) || IsXFATableRow(part))
-        return {};
-    const std::vector<XFANodeImpl*> parts = getFirstParts(part);
-    if (parts.size() < 2 || IsNamelessField(*parts[1]))
-        return {};
-    if (parts.front()->getTag() != XFATag::draw)
-        return getHeadingOf(*parts.front());
-    const xqString text = GetXFACellText(*parts.front());
-    return SaysWhat(text) && !text.view().ends_with('.') ? text : xqString();
-}
-
-bool saysThere(XFANodeImpl& around, const xqString& words, int& most)
-{
-    for (XFANodeImpl* const node : around.children()) {
-        const XFATag tag = node->getTag();
-        if (!node->isContainer() || --most < 0)
-            continue;
-        if (tag == XFATag::draw || tag == XFATag::field
-                ? (tag == XFATag::draw ? GetXFACellText(*node) : GetNamingCaption(node)) == words
-                : saysThere(*node, words, most))
-            return true;
+class Twins : public XFASurroundings {
+public:
+    Twins(XFANodeImpl& field, const xqString& words)
+        : XFASurroundings(field)
+        , words_(words)
+    {
+        const xqString nearest = getNearest(words);
+        for (const std::size_t i : reading_.order)
+            if ((isText(i) ? textOf(i) : GetNamingCaption(parts_[i].node)) == nearest)
+                twins_.push_back(i);
     }
-    return false;
-}
+
+    xqString getHeading()
+    {
+        if (twins_.size() < 2 || words_.view().find(". ") != std::string_view::npos)
+            return {}; // or told with the head of its column
+        const std::size_t own = findOwnWords();
+        for (const auto find : {&Twins::findBegin, &Twins::findHeading, &Twins::findHeadingAbove}) {
+            const xqString heading = (this->*find)(own);
+            const auto isOther = [&](std::size_t twin) {
+                return (!isText(twin) || reading_.parts[twin].labelled)
+                    && (this->*find)(twin) != heading;
+            };
+            if (!heading.isEmpty() && std::ranges::any_of(twins_, isOther)) {
+                const bool isSaid = words_.view().find(heading.view()) != std::string_view::npos;
+                return isSaid ? xqString() : heading;
+            }
+        }
+        return {};
+    }
+
+private:
+    // Most labels are read before their fields.
+    std::size_t findOwnWords() const
+    {
+        const std::optional<std::size_t> label = reading_.parts[own_].label;
+        if (label && std::ranges::find(twins_, *label) != twins_.end())
+            return *label;
+        const auto turnOf = [&](std::size_t part) {
+            return std::ranges::find(reading_.order, part) - reading_.order.begin();
+        };
+        const auto behind = std::ranges::find_if(
+            twins_, [&](std::size_t twin) { return turnOf(twin) > turnOf(own_); });
+        return behind == twins_.begin() ? *behind : behind[-1];
+    }
+
+    // As "Monday" before "from" and "to", or "Tea" in "[ ] Tea  Number ___"
+    xqString findBegin(std::size_t words)
+    {
+        if (isText(words) && !reading_.parts[words].labelled)
+            return {}; // the head of a column
+        for (const std::size_t i : findLineOf(words))
+            if (i == words)
+                break;
+            else if (isText(i) && SaysWhat(textOf(i))
+                && (!reading_.parts[i].labelled || isAnswer(i)))
+                return textOf(i);
+        return {};
+    }
+
+    // The last one that people have read before these words, and set off from them if any is.
+    std::optional<std::size_t> findLastHeading(std::size_t words)
+    {
+        const Parts& order = reading_.order;
+        const auto own = std::ranges::find(order, words);
+        std::optional<std::size_t> nearest;
+        for (auto i = std::make_reverse_iterator(own); i != order.rend(); ++i) {
+            if (!isHeading(*i))
+                continue;
+            if (getWeight(*i) > getWeight(words))
+                return *i;
+            if (!nearest)
+                nearest = *i;
+        }
+        return nearest;
+    }
+
+    xqString findHeading(std::size_t words)
+    {
+        const std::optional<std::size_t> last = findLastHeading(words);
+        return last ? textOf(*last) : xqString();
+    }
+
+    // Headings may stand beside each other, above lines that go on from one column to the next.
+    xqString findHeadingAbove(std::size_t words)
+    {
+        const std::optional<std::size_t> last = findLastHeading(words);
+        const auto distanceTo = [&](std::size_t i) {
+            return std::max(
+                parts_[i].left - parts_[words].right, parts_[words].left - parts_[i].right);
+        };
+        std::optional<std::size_t> nearest = last;
+        for (const std::size_t i : reading_.order)
+            if (last && areInLine(parts_[i], parts_[*last]) && isHeading(i)
+                && distanceTo(i) < distanceTo(*nearest))
+                nearest = i;
+        return nearest ? textOf(*nearest) : xqString();
+    }
+
+    bool isHeading(std::size_t i)
+    {
+        const xqString& text = textOf(i);
+        return !reading_.parts[i].labelled && SaysWhat(text) && !IsHint(text)
+            && !text.view().ends_with('.') && !BeginsInSentence(text) && !isQuestion(i);
+    }
+
+    bool isQuestion(std::size_t text) const
+    {
+        const auto next = std::ranges::find(reading_.order, text) + 1;
+        return next != reading_.order.end() && isAnswer(*next);
+    }
+
+    // As people see it: by its size, and whether it is bold.
+    double getWeight(std::size_t part) const
+    {
+        XFANodeImpl* const caption
+            = PeekXFAPath(parts_[part].node, {XFATag::caption, XFATag::font});
+        XFANodeImpl* const font
+            = caption ? caption : PeekXFAPath(parts_[part].node, {XFATag::font});
+        constexpr double usual = 10;
+        return font ? font->getMeasurement(XFATag::size).toUnits(MeasureUnit::point)
+                + (font->getEnum<XFAWeight>(XFATag::weight) == XFAWeight::bold)
+                    : usual;
+    }
+
+    const xqString& words_;
+    Parts twins_; // all that say the same, and its own, as they are read
+};
 
 }
 
 xqString GetHeadingOfTwin(XFANodeImpl& field, const xqString& words)
 {
-    constexpr int mostLevels = 5, mostBeside = 4;
-    XFANodeImpl* part = field.getParent();
-    for (int i = 0; i < mostLevels && part && part->getParent() && part->getParent()->isContainer();
-         ++i, part = part->getParent()) {
-        const xqString heading = getHeadingOf(*part);
-        if (heading.isEmpty() || heading == words)
-            continue;
-        for (const auto next : {&XFANodeImpl::getPreviousSibling, &XFANodeImpl::getNextSibling}) {
-            XFANodeImpl* other = (part->*next)();
-            for (int k = 0; k < mostBeside && other; ++k, other = (other->*next)()) {
-                int mostNodes = 50;
-                if (const xqString ofOther = getHeadingOf(*other);
-                    !ofOther.isEmpty() && ofOther != heading && saysThere(*other, words, mostNodes))
-                    return heading;
-            }
-        }
-    }
-    return GetHeadingOfPlacedTwin(field, words);
+    Twins around(field, words);
+    return around.isThere() ? around.getHeading() : xqString();
 }
