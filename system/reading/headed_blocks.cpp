@@ -263,13 +263,17 @@ private:
                });
     }
 
-    // Whether a text, or the field above it, is right above each field or box of an entry.
+    // Whether a text, or the field above it, is right above each field or box of an entry, and
+    // before no field there.
     static bool areCaptionsOf(const Entry& above, const Entry& entry)
     {
+        const bool hasStops
+            = std::ranges::any_of(above, [](const Item* item) { return item->stop != nullptr; });
         return std::ranges::all_of(entry, [&](const Item* item) {
             return !item->stop || std::ranges::any_of(above, [&](const Item* upper) {
                 const double height = heightOf(upper->place);
-                return isNear(upper->place.left, item->place.left, height)
+                return hasStops == (upper->stop != nullptr)
+                    && isNear(upper->place.left, item->place.left, height)
                     && isNear(upper->place.bottom, item->place.top, height);
             });
         }) && entry.front()->stop;

@@ -1182,6 +1182,15 @@ TEST(ReadingOrder, TellsHeadedBlocksWholeWhateverEachAsksFor)
     EXPECT_EQ(read({{"Buyer", "Name", "Bank"}, {"Seller", "Town", "Job"}, {"Witness", "Street"}}),
         "Buyer Name [1] Bank [4] Seller Town [2] Job [5] Witness Street [3] ");
 
+    DrawnPage table; // where a caption before a field is none of what stands below it
+    for (const auto& [x, y, words] : std::initializer_list<std::tuple<int, int, const char*>>{
+             {0, 0, "Buyer"}, {60, 0, "Seller"}, {0, 8, "Name"}, {60, 8, "Name"}, {0, 14, "Sum"}})
+        table.text(x, y, words);
+    for (const auto& [x, y] : {std::pair{22, 8}, {82, 8}, {22, 14}, {60, 14}})
+        table.field(x, y, x == 60 ? 55 : 33, 5);
+    EXPECT_EQ(
+        tell(table.texts, table.stops, table.names), "Buyer Seller Name [1] Name [2] Sum [3] [4] ");
+
     DrawnPage pairs; // one below the other
     for (const auto& [x, heads, captions] : std::initializer_list<
              std::tuple<int, std::array<const char*, 2>, std::array<const char*, 4>>>{
