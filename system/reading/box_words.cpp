@@ -142,7 +142,7 @@ private:
             const FixedRect& line = lines[first->second].place;
             const double middle = middleOf(line), reach = heightOf(line) / 4;
             std::vector<Part> parts;
-            for (; end != boxes.end() && middle - middleOfText(end->second) < reach; ++end)
+            for (; end != boxes.end() && middle - middleOfText(end->second) <= reach; ++end)
                 parts.push_back({Part::Kind::box, end->first, stops[end->first].place});
             const std::vector<Part> own = parts;
             for (const std::size_t text : findTexts(middle - 2 * reach, middle + reach))

@@ -95,6 +95,13 @@ TEST(BoxWords, MayBeginTheNextLine)
         EXPECT_EQ(box.line, box.stop + 1);
 }
 
+TEST(BoxWords, MayHaveNoHeight)
+{
+    const std::vector<TabStop> boxes{{0, TabStop::Kind::box, {0, 9 * fixedOne, 9 * fixedOne, 0}}};
+    const std::vector<PageLine> lines{{{10 * fixedOne, 4 * fixedOne, 30 * fixedOne, 4 * fixedOne}}};
+    EXPECT_TRUE(findWordsOfBoxes(lines, {"yes"}, boxes).empty());
+}
+
 TEST(BoxWords, AreNoneOfTheLineAbove)
 {
     const auto place = [](int left, int top, int right, int bottom) {
