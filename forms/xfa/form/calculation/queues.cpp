@@ -91,8 +91,8 @@ public:
         // A variable has no container of its own that would tell of it.
         const bool matters = isData_ || isContent(object) || (event == 0 && argument != "Dirtied")
             || (event == XFANotification::valueChanged && isContent(&source));
-        if (matters && queues_ && std::exchange(toldAt, queues_->progress_) != queues_->progress_)
-            notifyPeers(0, xqString::getEmpty(), nullptr);
+        if (matters && queues_ && std::exchange(toldAt_, queues_->progress_) != queues_->progress_)
+            tellReaders();
     }
     void peerDetached(xqPeerImpl& source) override
     {
@@ -100,12 +100,39 @@ public:
             std::exchange(queues_, nullptr)->watches_.erase(&source);
     }
 
-    std::uint64_t toldAt = 0;
-    std::uint64_t lastReading = 0;
+    // Once, however often one reading names the object.
+    void addReader(std::uint32_t reading)
+    {
+        toldAt_ = 0;
+        if (!readers_.empty() && readers_.back() == reading)
+            return;
+        if (readers_.size() >= mostReaders_) {
+            const auto& present = queues_->readings_->present;
+            std::erase_if(readers_, [&](std::uint32_t each) { return !present.contains(each); });
+            mostReaders_ = std::max(leastReaders, 2 * readers_.size());
+        }
+        readers_.push_back(reading);
+    }
+
+    void tellReaders()
+    {
+        const xqRef held(this);
+        const auto& present = queues_->readings_->present;
+        for (const std::uint32_t reader : readers_)
+            if (const auto found = present.find(reader); found != present.end())
+                if (XFANodeImpl* const node = found->second->getOwnerNode();
+                    XFAFormModelImpl::of(node) == &queues_->form_)
+                    queues_->collectScripts(*node);
+    }
 
 private:
+    static constexpr std::size_t leastReaders = 16;
+
     XFAFormQueues* queues_;
     bool isData_;
+    std::uint64_t toldAt_ = 0;
+    std::vector<std::uint32_t> readers_; // also some that have read other things since
+    std::size_t mostReaders_ = leastReaders; // before these are left out
 };
 
 // Listens to the inactive containers in which a script was passed over. They may have none of their
@@ -314,17 +341,27 @@ void XFAFormQueues::dropCalculations(const std::function<bool(const XFANodeImpl&
     calculations_.drop(isDropped);
 }
 
-void XFAFormQueues::addDependency(
-    xqPeerImpl& listener, XFAObjectImpl& source, std::uint64_t reading)
+XFAFormQueues::Reading::Reading(XFAFormQueues& queues, XFAScriptDispatcher& dispatcher)
+    : queues_(queues)
+    , all_(queues.readings_)
+    , number_(++all_->last)
+{
+    all_->present.emplace(number_, &dispatcher);
+}
+
+XFAFormQueues::Reading::~Reading()
+{
+    all_->present.erase(number_);
+}
+
+void XFAFormQueues::Reading::add(XFAObjectImpl& source)
 {
     if (source.isKindOf(XFAListImpl::classId))
         return; // tells of nothing
-    xqRef<Watch>& watch = watches_[&source];
+    xqRef<Watch>& watch = queues_.watches_[&source];
     if (!watch)
-        watch = makeRef<Watch>(*this, source);
-    watch->toldAt = 0;
-    if (std::exchange(watch->lastReading, reading) != reading)
-        watch->addPeer(&listener);
+        watch = makeRef<Watch>(queues_, source);
+    watch->addReader(number_);
 }
 
 std::shared_ptr<XFAValidateService> XFAFormQueues::getHandler() const
@@ -376,7 +413,7 @@ std::vector<const XFANodeImpl*> XFAFormQueues::getReaders(const XFANodeImpl& nod
     std::vector<const XFANodeImpl*> readers;
     const Scoped asking(readers_, &readers);
     if (const auto found = watches_.find(&node); found != watches_.end())
-        xqRef(found->second)->notifyPeers(0, xqString::getEmpty(), nullptr);
+        found->second->tellReaders();
     return readers;
 }
 

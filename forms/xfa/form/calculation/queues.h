@@ -55,10 +55,27 @@ public:
         const std::function<std::string()>& calculateAgain)>
         keepsFromToday;
 
-    // The listener hears of the changes of the object that matter to a script. It is linked once,
-    // however often one reading names the object.
-    void addDependency(xqPeerImpl& listener, XFAObjectImpl& source, std::uint64_t reading);
-    std::uint64_t beginReading() { return ++readings_; }
+    // A run of a script, of which the last one counts. While it lives, the dispatcher's node is due
+    // again once something changes that it has read, in a way that matters to a script.
+    class Reading {
+    public:
+        Reading(XFAFormQueues& queues, XFAScriptDispatcher& dispatcher);
+        ~Reading();
+        Reading(const Reading&) = delete;
+
+        void add(XFAObjectImpl& source);
+
+    private:
+        friend class XFAFormQueues;
+        // Each row of a table may read all others, so what was read has no more than the number.
+        struct All {
+            std::unordered_map<std::uint32_t, XFAScriptDispatcher*> present;
+            std::uint32_t last = 0;
+        };
+        XFAFormQueues& queues_; // while the script runs
+        const std::shared_ptr<All> all_;
+        const std::uint32_t number_;
+    };
     // Those whose scripts have read it when they ran last.
     std::vector<const XFANodeImpl*> getReaders(const XFANodeImpl& node);
 
@@ -135,6 +152,6 @@ private:
     std::unordered_map<const xqPeerImpl*, xqRef<Watch>> watches_;
     xqRef<Waker> waker_;
     std::vector<const XFANodeImpl*>* readers_ = nullptr; // while listeners only say who they are
-    std::uint64_t readings_ = 0;
+    std::shared_ptr<Reading::All> readings_ = std::make_shared<Reading::All>();
     std::uint64_t progress_ = 1; // grows whenever an entry leaves a queue
 };

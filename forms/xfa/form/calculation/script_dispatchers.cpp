@@ -23,12 +23,6 @@
 
 namespace {
 
-void requeue(XFANodeImpl* node)
-{
-    if (XFAFormModelImpl* form = XFAFormModelImpl::of(node))
-        form->queues().collectScripts(*node);
-}
-
 void storeResult(XFANodeImpl& node, const xqString& text)
 {
     const xqString old = GetXFARawValueText(node);
@@ -139,21 +133,6 @@ void ResumeXFACalculation(XFANodeImpl& node)
         value->setEnum(XFAFlag::off, XFATag::override);
 }
 
-class XFADependentDispatcher::Listener final : public xqPeerImpl {
-public:
-    explicit Listener(XFADependentDispatcher& dispatcher)
-        : dispatcher_(dispatcher)
-    {
-    }
-    void peerNotify(xqPeerImpl&, std::uint32_t, const xqString&, xqObjImpl*) override
-    {
-        requeue(dispatcher_.getOwnerNode());
-    }
-
-private:
-    XFADependentDispatcher& dispatcher_;
-};
-
 // While it lives, what scripts read is what the dispatcher depends on, in place of all before.
 class XFADependentDispatcher::Tracker final : public XFADependencyTracker {
 public:
@@ -161,8 +140,9 @@ public:
         : form_(&XFAFormModelImpl::require(node))
         , appModel_(form_->getAppModel())
         , node_(node)
-        , reading_(form_->queues().beginReading())
-        , listener_(dispatcher.listener_ = makeRef<Listener>(dispatcher))
+        , dispatcher_(&dispatcher)
+        , reading_(dispatcher.reading_
+              = std::make_shared<XFAFormQueues::Reading>(form_->queues(), dispatcher))
         , dependsOnItself_(dependsOnItself)
         , current_(appModel_->dependencyTracker, this)
     {
@@ -173,8 +153,8 @@ public:
         if (&object == &node_ && !dependsOnItself_)
             return;
         if (!std::exchange(hasReadAnything_, true))
-            form_->queues().addDependency(*listener_, node_, reading_);
-        form_->queues().addDependency(*listener_, object, reading_);
+            reading_->add(node_);
+        reading_->add(object);
     }
 
     // Who asks for rows depends on how many there are, even while there are none.
@@ -213,8 +193,8 @@ private:
     XFAFormModel form_;
     XFAAppModel appModel_;
     XFANodeImpl& node_;
-    std::uint64_t reading_;
-    xqPeer listener_;
+    const xqRef<XFADependentDispatcher> dispatcher_; // or its script might end it
+    const std::shared_ptr<XFAFormQueues::Reading> reading_;
     bool dependsOnItself_;
     bool hasReadAnything_ = false;
     Scoped<XFADependencyTracker*> current_;

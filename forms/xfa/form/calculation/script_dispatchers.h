@@ -1,6 +1,7 @@
 #pragma once
 
 #include "forms/xfa/dom/events/dispatcher.h"
+#include "forms/xfa/form/calculation/queues.h"
 
 class XFAFormModelImpl;
 
@@ -39,8 +40,7 @@ protected:
     const XFARunAt runAt_;
 
 private:
-    class Listener;
-    xqPeer listener_;
+    std::shared_ptr<XFAFormQueues::Reading> reading_;
 };
 
 class CalculateDispatcher final : public XFADependentDispatcher {
