@@ -426,6 +426,17 @@ for counts in '3 4' '5 3 4 4'; do
 done
 [ "$(tail -n +2 "$work/out" | cut -f 4 | paste -sd ' ')" = '2 3 4 5 4' ] || fail "a file's answers don't come in once each: $(cat "$work/out")"
 rm "$work"/{Freight,Delivery}.pdf
+# Several items are chosen in a list alone: data with such are of no form that has a text there.
+for ui in 'Typed:<textEdit/></ui>' 'Chosen:<choiceList open="multiSelect"/></ui><items><text>Aisle</text><text>Door</text></items>'; do
+    sed "s|<field name=\"seat\".*|<field name='side' w='80pt' h='40pt'><ui>${ui#*:}</field>&|" "$work/ticket.xdp" >"$work/${ui%%:*}.xdp"
+    "$forms/xfa/to_pdf.py" "$work/${ui%%:*}.xdp" "$work/${ui%%:*}.pdf"
+done
+expect 0 '' "$work/Typed.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \
+    set to ann@example.org set 'Collect responses in' //files/team answer No click Distribute
+echo '<f><count>2</count><side><value>Aisle</value><value>Door</value></side></f>' >"$(echo "$work"/share/Typed*/Responses)/seats.xml"
+"$program" "$work/Typed_responses.pdf" answer Yes rows >"$work/out" 2>"$work/err"
+grep -q 'Aisle,Door' "$work/out" || fail "choices are read as a text: $(cat "$work/out" "$work/err")"
+rm "$work"/{Typed,Chosen}.pdf
 # Once another form was taken in, a blank one into which a portal has written data still has the fields of this one.
 expect 0 '' "$sample" type name Lee save "$work/lee.pdf"
 sed 's/<price>7/<count>9<\/count><price>7/; s/<calculate>/\n\n&/' "$work/ticket.xdp" >"$work/portal.xdp"

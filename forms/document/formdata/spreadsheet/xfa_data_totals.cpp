@@ -290,6 +290,23 @@ bool mayBeOfOtherVersion(const XFADataRow& data, const XFADataForm& form, const 
     return hasOthers && !Likeness{data.form, form.files, true}.isSameCopy;
 }
 
+CAS::Text listOf(const CAS::Text& item)
+{
+    CAS::Text list;
+    list.setFromUnicode(item.units().substr(0, item.units().rfind(u'.')));
+    return list;
+}
+
+// Data have elements for the items that are chosen in a list, and none below a text.
+bool hasTextForItems(
+    const XFADataForm& form, const ExportRow& row, const OrderedTextSet& attributes)
+{
+    return std::ranges::any_of(row, [&](const auto& cell) {
+        return !attributes.contains(cell.first) && WithoutValue(WithoutIndices(cell.first.units()))
+            && form.lists.texts.contains(std::u16string{InFirstRows(listOf(cell.first)).units()});
+    });
+}
+
 // The forms that can read the other answers. What all of them begin with counts in the totals, if
 // they have calculated these.
 struct Readers {
@@ -306,7 +323,8 @@ Readers completeTotals(
     KnownForms<XFADataForm> known;
     const auto findThoseWith = [&](const Names& told) {
         for (const XFADataForm& form : forms)
-            if (!told.empty() && std::ranges::includes(form.*names, told))
+            if (!told.empty() && std::ranges::includes(form.*names, told)
+                && !hasTextForItems(form, row, collected.attributes))
                 known.emplace_back(&form,
                     Likeness{data.form, form.files,
                         std::ranges::includes(
@@ -431,13 +449,6 @@ bool areOfOtherVersion(const XFADataForm& form, const XFADataRow& data, const Ex
     return !areNamed
         && (std::ranges::any_of(sent, isOfNoField)
             || (hasAllFields && !std::ranges::includes(data.names, form.required)));
-}
-
-CAS::Text listOf(const CAS::Text& item)
-{
-    CAS::Text list;
-    list.setFromUnicode(item.units().substr(0, item.units().rfind(u'.')));
-    return list;
 }
 
 // Where several forms may be that of the data, what all of them read alike. The others are told.
