@@ -191,6 +191,16 @@ void endAtLimit(const std::string& reason)
     std::abort();
 }
 
+// Libraries abort without a word.
+void tellOfAbort(int signal)
+{
+    constexpr std::string_view message
+        = "run: the program has failed by a fault of its own, and nothing more was done\n";
+    [[maybe_unused]] const ssize_t written = ::write(STDERR_FILENO, message.data(), message.size());
+    std::signal(signal, SIG_DFL);
+    std::raise(signal);
+}
+
 void serve(const Request& request)
 {
     os::closeOwnFolders();
@@ -249,6 +259,7 @@ int main(int count, char** arguments)
     openMissingStreams();
     // A core file would hold what was typed, passwords and logins too.
     ::prctl(PR_SET_DUMPABLE, 0);
+    std::signal(SIGABRT, tellOfAbort);
     const std::vector<std::string> words(arguments + 1, arguments + count);
     if (words == std::vector<std::string>{"--help"}) {
         std::cout << usage();

@@ -108,15 +108,16 @@ wait $!
 [ ! -e "$work/interrupted.pdf" ] || fail 'an interrupted run has written a file'
 [ -z "$(find "$work" -name '.pellumo-*')" ] || fail 'a temporary file is left'
 
-# Nor does a crash leave what was typed, in a core file.
+# Nor does a crash leave what was typed, in a core file. It is told of.
 exec 3<&-
-"$program" "$sample" type password hunter2 $(printf 'fields %.0s' {1..2000}) >"$work/list" &
+"$program" "$sample" type password hunter2 $(printf 'fields %.0s' {1..2000}) >"$work/list" 2>"$work/err" &
 exec 3<"$work/list"
 read -r -u 3
 prlimit --core=unlimited --pid $!
 kill -ABRT $!
 wait $! 2>/dev/null
 [ -z "$(find . "$work" -maxdepth 1 -name 'core*')" ] || fail 'a core file was written'
+grep -q 'has failed by a fault of its own' "$work/err" || fail 'the program ends without a word'
 
 # Any number of copies can wait, under new names and then in place of those.
 words=()
