@@ -1,5 +1,6 @@
 #include "forms/document/formdata/texts_outside_fields.h"
 
+#include "forms/document/formdata/spreadsheet/unsaved_inputs.h"
 #include "forms/document/pageview/documents/documents.h"
 #include "forms/document/xfa_form/saving/transient_objects.h"
 #include "forms/document/xfa_output/formfields/records/form_pages.h"
@@ -18,6 +19,7 @@
 #include "pellumo/api/shown_text.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdint>
 #include <optional>
 #include <set>
@@ -79,18 +81,32 @@ bool isEmptyField(CosObj widget)
     return IsBlankValue(value) || CAS::Text::fromCosObject(value).utf8() == "Off";
 }
 
+// 0 where they have less than half of the shorter one in common.
+double sharedLength(Fixed a, Fixed b, Fixed c, Fixed d)
+{
+    const auto [start, end] = std::minmax(a, b);
+    const auto [otherStart, otherEnd] = std::minmax(c, d);
+    const double length = double{std::min(end, otherEnd)} - std::max(start, otherStart);
+    const double shorter = std::min(double{end} - start, double{otherEnd} - otherStart);
+    return length >= shorter / 2 ? length : 0;
+}
+
 // How much of the field it covers. Captions end where the field begins, or a little behind that.
 double coverageOf(const FixedRect& text, const FixedRect& field)
 {
-    const auto shared = [](Fixed a, Fixed b, Fixed c, Fixed d) {
-        const auto [start, end] = std::minmax(a, b);
-        const auto [otherStart, otherEnd] = std::minmax(c, d);
-        const double length = double{std::min(end, otherEnd)} - std::max(start, otherStart);
-        const double shorter = std::min(double{end} - start, double{otherEnd} - otherStart);
-        return length >= shorter / 2 ? length : 0;
-    };
-    return shared(text.left, text.right, field.left, field.right)
-        * shared(text.bottom, text.top, field.bottom, field.top);
+    return sharedLength(text.left, text.right, field.left, field.right)
+        * sharedLength(text.bottom, text.top, field.bottom, field.top);
+}
+
+// In its line, and no further away than that is high.
+bool isRightBehind(const FixedRect& first, const FixedRect& second)
+{
+    const double left = std::min(first.left, first.right),
+                 right = std::max(first.left, first.right),
+                 start = std::min(second.left, second.right);
+    return sharedLength(first.bottom, first.top, second.bottom, second.top) > 0
+        && start > (left + right) / 2
+        && start - right <= std::abs(double{first.top} - first.bottom);
 }
 
 // "no, 20" over a 10 is an answer, too. Some programs write the same in both ways.
@@ -101,18 +117,34 @@ bool correctsField(const Writing& writing, CosObj widget)
         && CAS::Text::fromCosObject(value).compare(writing.text) != 0;
 }
 
-CosObj findFieldBelow(const Writing& writing, const std::vector<CosObj>& widgets)
+// What stands behind boxes is their caption.
+bool isTextOrList(CosObj widget)
+{
+    const CosObj type = GetInheritedEntry(widget, "FT"_atom);
+    const Atom name = Cos.getObjectType(type) == CosKind::name ? Cos.getNameAtom(type) : Atom::none;
+    return name == "Tx"_atom || name == "Ch"_atom;
+}
+
+// The one that it covers most of, or else the one right before it. Between two fields, it may be
+// the caption of the second.
+CosObj findFieldOf(const Writing& writing, const std::vector<CosObj>& widgets)
 {
     const FixedRect place = GetRectEntry(writing.comment, "Rect"_atom);
-    CosObj found = Cos.getNullObject();
+    CosObj below = Cos.getNullObject(), before = Cos.getNullObject();
     double most = 0;
-    for (const CosObj widget : widgets)
-        if (const double coverage = coverageOf(place, GetRectEntry(widget, "Rect"_atom));
+    bool mayBeCaption = writing.text.isEmpty();
+    for (const CosObj widget : widgets) {
+        const FixedRect field = GetRectEntry(widget, "Rect"_atom);
+        if (const double coverage = coverageOf(place, field);
             coverage > most && (isEmptyField(widget) || correctsField(writing, widget))) {
             most = coverage;
-            found = widget;
+            below = widget;
         }
-    return found;
+        if (isRightBehind(field, place) && isTextOrList(widget))
+            before = widget;
+        mayBeCaption |= isRightBehind(place, field);
+    }
+    return IsNull(below) && !mayBeCaption ? before : below;
 }
 
 std::set<std::string> textsOn(PDDoc form)
@@ -139,7 +171,7 @@ std::set<std::u16string> namesOfFields(PDDoc form)
 // Another copy of the same form has what its author has written there. Null without one.
 PDDoc findCopyOnScreen(PDDoc form)
 {
-    const CAS::Path path = GetPathOfDocument(form);
+    const CAS::Path path = UnsavedInputs::findInput(GetPathOfDocument(form));
     for (const PDDoc shown : ListShownDocuments())
         if (shown != form && !GetPathOfDocument(shown).isSame(path)
             && namesOfFields(shown) == namesOfFields(form))
@@ -169,7 +201,7 @@ std::vector<XFAOwnValue> ListTextsOutsideFields(PDDoc form, PDDoc blank)
             }
             if (own->contains(each.text.utf8()))
                 continue;
-            const CosObj field = findFieldBelow(each, page.widgets);
+            const CosObj field = findFieldOf(each, page.widgets);
             CAS::Text place;
             if (CPDFieldTree* const fields = IsNull(field) ? nullptr : GetAllFields(form, true)) {
                 place = fields->computeFullName(field).toText();

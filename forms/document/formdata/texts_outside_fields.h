@@ -8,11 +8,11 @@
 #include <utility>
 #include <vector>
 
-// What somebody has written on the pages with a text tool over fields, or with a pen over empty
-// ones: people see an answer there, and data have none. Each has the name of its field. With the
-// blank form at hand, or another copy on the screen, it is all texts that this one lacks, also
-// those beside the fields, and always those on the page that other programs show in the place of a
-// live form.
+// What somebody has written on the pages with a text tool, over fields or right behind them, or
+// with a pen over empty ones: people see an answer there, and data have none. Each has the name of
+// its field. With the blank form at hand, or another copy on the screen, it is all texts that this
+// one lacks, also those elsewhere, and always those on the page that other programs show in the
+// place of a live form.
 std::vector<XFAOwnValue> ListTextsOutsideFields(PDDoc form, PDDoc blank = nullptr);
 // What else people have written into one field: other programs fill in each of its places on the
 // pages by itself, and data have one entry alone.

@@ -83,6 +83,13 @@ expect 0 '' "$work/typed.pdf" type name Bob save "$work/typed.pdf"
 "$program" "$sample" menu PeluForm:Advanced_CreateSpreadsheet answer "$work/typed.pdf" click btn1 answer "$work/typed.csv" \
     click OK click btn2 >"$work/out" 2>"$work/err"
 grep -qF "${texts}page 1 (Please sign), name (Here)." "$work/err" || fail 'texts over fields are lost in a spreadsheet without a word'
+# Without another copy of the form, one that stands right behind a field is known as an answer, too.
+read -r _ top right bottom < <("$program" "$sample" script 'getField("country").rect.join(" ")')
+sed "s|10 10 30 30|$((${right%.*} + 5)) $bottom $((${right%.*} + 60)) $top|" "$work/typed.fdf" >"$work/behind.fdf"
+expect 0 '' "$sample" import "$work/behind.fdf" save "$work/behind.pdf"
+"$program" "$work/behind.pdf" type name Ann menu PeluForm:Advanced_CreateSpreadsheet answer "$work/behind.pdf" click btn1 \
+    answer "$work/behind.csv" click OK click btn2 >"$work/out" 2>"$work/err"
+grep -qF "${texts/typed/behind}country (Please sign), name (Here)." "$work/err" || fail "a text behind a field is lost without a word: $(cat "$work/err")"
 # So do the files that people attach, and what other programs draw on the pages, which say more than the same answer
 # without them.
 qpdf "${form[0]}" --add-attachment "$work/notes.fdf" -- "$work/attached.pdf"
