@@ -2,6 +2,7 @@
 
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/peers.h"
+#include "forms/engine/xml/change_count.h"
 #include "forms/engine/xml/document.h"
 #include "forms/engine/xml/xml_error_ids.h"
 
@@ -10,6 +11,8 @@
 namespace {
 
 using enum XMLNodeType;
+
+std::uint64_t xmlChangeCount = 1;
 
 bool mayHold(XMLNodeType parent, XMLNodeType child)
 {
@@ -329,8 +332,14 @@ void xqNodeImpl::checkWritable() const
         ThrowEngineError(XMLError::readOnly);
 }
 
+std::uint64_t GetXMLChangeCount()
+{
+    return xmlChangeCount;
+}
+
 void xqNodeImpl::markDirty()
 {
+    ++xmlChangeCount;
     if (isDirty_ || !document() || !document()->isTrackingChanges())
         return;
     const auto notify = [](xqNodeImpl& node) {

@@ -27,11 +27,13 @@ public:
         std::vector<XFANodeImpl*> nodes;
         for (const std::size_t i : line)
             nodes.push_back(parts_[i].node);
-        // Nobody may be able to tell. Where people read from the right, texts may stand on either
-        // side of their own room, so that distances tell nothing.
-        if (const auto name = GetNameByTurns(nodes, own());
-            name && (name->isEmpty() || isFromRight_))
+        // Nobody may be able to tell. As to distances, all texts may stand before their boxes, and
+        // where people read from the right, on either side of their own room.
+        if (const std::optional<xqString> name = GetNameByTurns(nodes, own());
+            name && (name->isEmpty() || isBox(line.back()) || isFromRight_)) {
+            isWhole_ = !isBox(line.front());
             return *name;
+        }
         const xqString& answer = reading_.parts[own_].answer;
         return answer.isEmpty()         ? getNameByHeads(line)
             : isCaptionIn(line, answer) ? xqString()
@@ -41,24 +43,21 @@ public:
     // What people read before they come to the first of several boxes.
     xqString findQuestion()
     {
-        const XFASketchReading::Part& own = reading_.parts[own_];
+        const xqString& question = reading_.parts[own_].question;
         const Parts line = findLine();
-        // A sentence may go on with its boxes.
-        if (!own.question.isEmpty()
-            || (parts_[own_].flow && isNameless(own_) && !isBox(line.front())))
-            return own.question;
-        // As "[ ] yes [ ] no  Do you smoke?"
-        constexpr double widestGap = 40;
-        if (const std::size_t last = line.back(); isBox(line.front()) && last != line.front()
-            && textOf(last).view().ends_with('?')
-            && parts_[last].left - parts_[line.end()[-2]].right < widestGap)
-            return textOf(last);
-        std::optional<std::size_t> question = findQuestionAbove();
-        if (!question)
-            question = findTextBefore();
-        if (!question || reading_.parts[*question].labelled)
-            return {};
-        return checkQuestion(*question, isOneOfSeveral());
+        if (isWhole_ || (parts_[own_].flow && isNameless(own_) && !isBox(line.front())))
+            return isWhole_ ? xqString() : question; // a sentence may go on with its boxes
+        if (const std::optional<std::size_t> behind = findQuestionBehind())
+            return textOf(*behind);
+        const bool hasWords = std::ranges::any_of(
+            reading_.parts, [&](const auto& part) { return part.labelled == own_; });
+        std::optional<std::size_t> text = hasWords ? findQuestionOfStack() : std::nullopt;
+        if (!text && !question.isEmpty())
+            return question;
+        if (!text)
+            text = findTextBefore();
+        return text && !reading_.parts[*text].labelled ? checkQuestion(*text, isOneOfSeveral())
+                                                       : xqString();
     }
 
 private:
@@ -69,6 +68,26 @@ private:
             if (textOf(line[i]) == words && isFree(line[i + 1]) && (i == 0 || !isBox(line[i - 1])))
                 return true;
         return false;
+    }
+
+    // As "[ ] yes [ ] no  Do you smoke?"
+    std::optional<std::size_t> findQuestionBehind() const
+    {
+        constexpr double widestGap = 40;
+        Parts line;
+        for (std::size_t i = 0; i < parts_.size(); ++i)
+            if (parts_[i].left > parts_[own_].left && areInLine(parts_[i], parts_[own_]))
+                line.push_back(i);
+        std::ranges::stable_sort(line, {}, [&](std::size_t i) { return parts_[i].left; });
+        double end = parts_[own_].right;
+        for (const std::size_t i : line) {
+            if (parts_[i].left - end > widestGap)
+                break;
+            if (!isAnswer(i))
+                return textOf(i).view().ends_with('?') ? std::optional(i) : std::nullopt;
+            end = parts_[i].right;
+        }
+        return {};
     }
 
     bool isOneOfSeveral()
@@ -114,7 +133,7 @@ private:
 
     // Columns of questions may stand beside each other, with their lines at other heights. Each has
     // its boxes right below it, or begins beside the first of them.
-    std::optional<std::size_t> findQuestionAbove()
+    std::optional<std::size_t> findQuestionOfStack()
     {
         constexpr double aside = 6, indent = 30, widestGap = 14;
         const double start = findStart();
@@ -127,19 +146,35 @@ private:
             above, std::greater{}, [&](std::size_t i) { return parts_[i].top; });
         std::size_t first = own_;
         for (const std::size_t i : above) {
+            if (const std::optional<std::size_t> beside = findQuestionBeside(first, start))
+                return beside;
             if (parts_[first].top - parts_[i].bottom > widestGap
                 || (isBox(i) && isNameless(i) != isNameless(own_)))
-                break;
+                return {};
             if (!isAnswer(i))
                 return isText(i) && !reading_.parts[i].labelled ? std::optional(i) : std::nullopt;
             first = i;
         }
+        return findQuestionBeside(first, start);
+    }
+
+    // Unless it has boxes of its own below it.
+    std::optional<std::size_t> findQuestionBeside(std::size_t box, double start)
+    {
+        constexpr double aside = 6, indent = 30, widestGap = 14;
         std::optional<std::size_t> beside;
         for (std::size_t i = 0; i < parts_.size(); ++i)
-            if (areInLine(parts_[i], parts_[first]) && parts_[i].left < start
-                && (!beside || parts_[i].left > parts_[*beside].left) && !isAnswer(i))
+            if (areInLine(parts_[i], parts_[box]) && parts_[i].left < start
+                && (!beside || parts_[i].left > parts_[*beside].left))
                 beside = i;
-        return beside && isText(*beside) ? beside : std::nullopt;
+        if (!beside || !isText(*beside) || reading_.parts[*beside].labelled)
+            return {};
+        const XFASketchedPart& text = parts_[*beside];
+        for (std::size_t i = 0; i < parts_.size(); ++i)
+            if (isAnswer(i) && parts_[i].top > text.top && parts_[i].top - text.bottom < widestGap
+                && parts_[i].left > text.left - aside && parts_[i].left < text.left + indent)
+                return {};
+        return beside;
     }
 
     // A box may well say all by itself, and a paragraph asks nothing.
@@ -153,6 +188,8 @@ private:
             ? words
             : xqString();
     }
+
+    bool isWhole_ = false; // the name has the question, too
 };
 
 }

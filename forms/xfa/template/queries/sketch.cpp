@@ -100,25 +100,6 @@ public:
     {
     }
 
-    std::vector<XFASketchedPart> sketchAround()
-    {
-        if (XFANodeImpl* const page = findPage()) {
-            mostParts_ = mostPartsOfPage;
-            return sketch(*page).parts;
-        }
-        constexpr std::size_t enough = 20;
-        Block block = sketchLeaf(own_);
-        for (XFANodeImpl* around = own_.getParent();
-             around && around->isContainer() && around->getTag() != XFATag::pageArea
-             && !IsXFATableRow(*around) && block.parts.size() < enough;
-             around = around->getParent())
-            block = arrange(*around, findNear(std::move(block)));
-        return std::move(block.parts);
-    }
-
-private:
-    static constexpr std::size_t mostPartsOfPage = 500;
-
     // The largest part of the form that can be read at once, up to a page; null if even the nearest
     // is too large.
     XFANodeImpl* findPage() const
@@ -137,6 +118,25 @@ private:
         }
         return page;
     }
+
+    std::vector<XFASketchedPart> sketchAround()
+    {
+        if (XFANodeImpl* const page = findPage()) {
+            mostParts_ = mostPartsOfPage;
+            return sketch(*page).parts;
+        }
+        constexpr std::size_t enough = 20;
+        Block block = sketchLeaf(own_);
+        for (XFANodeImpl* around = own_.getParent();
+             around && around->isContainer() && around->getTag() != XFATag::pageArea
+             && !IsXFATableRow(*around) && block.parts.size() < enough;
+             around = around->getParent())
+            block = arrange(*around, findNear(std::move(block)));
+        return std::move(block.parts);
+    }
+
+private:
+    static constexpr std::size_t mostPartsOfPage = 500;
 
     static bool hasAtMost(XFANodeImpl& container, std::size_t& left)
     {
@@ -310,4 +310,9 @@ private:
 std::vector<XFASketchedPart> SketchAroundXFAField(XFANodeImpl& field)
 {
     return Sketcher(field).sketchAround();
+}
+
+XFANodeImpl* FindXFASketchOfPage(XFANodeImpl& field)
+{
+    return Sketcher(field).findPage();
 }

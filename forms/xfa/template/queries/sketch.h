@@ -19,3 +19,5 @@ struct XFASketchedPart {
 // alone: near enough to tell what stands beside, above and below what. Of a large form, it has what
 // is near, and of a table no more than the cell. Rows that repeat are there once.
 std::vector<XFASketchedPart> SketchAroundXFAField(XFANodeImpl& field);
+// The part of the form that all its fields are sketched with; null where each has its own.
+XFANodeImpl* FindXFASketchOfPage(XFANodeImpl& field);

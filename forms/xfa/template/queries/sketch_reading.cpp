@@ -256,19 +256,21 @@ XFASketchReading read(const std::vector<XFASketchedPart>& sketch, const Page& pa
 
 }
 
-XFASketchReading ReadXFASketch(const std::vector<XFASketchedPart>& sketch, bool isFromRight)
+std::shared_ptr<const XFASketchReading> ReadXFASketch(
+    const std::vector<XFASketchedPart>& sketch, bool isFromRight)
 {
     // All fields of a page are asked for one after the other.
     static Page lastPage;
-    static XFASketchReading last;
+    static std::shared_ptr<const XFASketchReading> last;
     Page page = PageWriter{sketch, isFromRight}.take();
     const auto isSame = [](const os::TabStop& one, const os::TabStop& other) {
         return one.kind == other.kind && one.place == other.place;
     };
-    if (page.texts.places != lastPage.texts.places || page.texts.words != lastPage.texts.words
-        || page.partOfText != lastPage.partOfText || page.partOfStop != lastPage.partOfStop
+    if (!last || last->parts.size() != sketch.size() || page.texts.places != lastPage.texts.places
+        || page.texts.words != lastPage.texts.words || page.partOfText != lastPage.partOfText
+        || page.partOfStop != lastPage.partOfStop
         || !std::ranges::equal(page.stops, lastPage.stops, isSame)) {
-        last = read(sketch, page);
+        last = std::make_shared<const XFASketchReading>(read(sketch, page));
         lastPage = std::move(page);
     }
     return last;

@@ -3,6 +3,7 @@
 #include "forms/xfa/template/queries/sketch.h"
 
 #include <cstddef>
+#include <memory>
 #include <optional>
 #include <vector>
 
@@ -18,4 +19,5 @@ struct XFASketchReading {
     std::vector<std::size_t> order; // a field comes behind a caption of its own
 };
 
-XFASketchReading ReadXFASketch(const std::vector<XFASketchedPart>& sketch, bool isFromRight);
+std::shared_ptr<const XFASketchReading> ReadXFASketch(
+    const std::vector<XFASketchedPart>& sketch, bool isFromRight);

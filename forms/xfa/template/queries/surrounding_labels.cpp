@@ -29,8 +29,7 @@ public:
             return textOf(*label);
         const Parts before(std::make_reverse_iterator(place), line.rend());
         const xqString text = getWordsBefore(before, true);
-        return text.isEmpty() ? getNameOutsideLine(line.front())
-                              : goOnBehind(text, place + 1, line);
+        return text.isEmpty() ? getNameOutside(line) : goOnBehind(text, place + 1, line);
     }
 
 private:
@@ -161,10 +160,13 @@ private:
     }
 
     // What people read before they come to its line.
-    xqString getNameOutsideLine(std::size_t first)
+    xqString getNameOutside(const Parts& line)
     {
         const Parts& order = reading_.order;
-        Parts before(std::make_reverse_iterator(std::ranges::find(order, first)), order.rend());
+        auto first = std::ranges::find(order, own_);
+        while (first != order.begin() && std::ranges::find(line, first[-1]) != line.end())
+            --first;
+        Parts before(std::make_reverse_iterator(first), order.rend());
         before.erase(std::ranges::find_if(before, [&](std::size_t i) { return isInOtherTable(i); }),
             before.end());
         std::erase_if(before, [&](std::size_t i) { return parts_[i].top >= parts_[own_].bottom; });

@@ -1,5 +1,6 @@
 #include "forms/xfa/template/queries/surroundings.h"
 
+#include "forms/engine/xml/change_count.h"
 #include "forms/xfa/template/queries/captions.h"
 #include "forms/xfa/template/queries/naming_words.h"
 #include "forms/xfa/template/queries/table_rows.h"
@@ -12,30 +13,57 @@
 #include <limits>
 #include <utility>
 
-XFASurroundings::XFASurroundings(XFANodeImpl& own)
-    : parts_(SketchAroundXFAField(own))
-    , own_(static_cast<std::size_t>(
-          std::ranges::find(parts_, &own, &XFASketchedPart::node) - parts_.begin()))
-    , texts_(parts_.size())
+namespace {
+
+std::shared_ptr<const XFAReadPage> readAround(XFANodeImpl& field)
 {
-    if (!isThere())
-        return;
+    auto page = std::make_shared<XFAReadPage>();
+    page->parts = SketchAroundXFAField(field);
     std::int32_t fromRight = 0;
-    for (std::size_t i = 0; i < parts_.size(); ++i)
-        fromRight += os::lettersFromRight(std::string(textOf(i).view()));
-    isFromRight_ = fromRight > 0;
-    reading_ = ReadXFASketch(parts_, isFromRight_);
-    if (isFromRight_)
-        for (XFASketchedPart& part : parts_)
+    for (const XFASketchedPart& part : page->parts) {
+        page->texts.push_back(
+            part.node->getTag() == XFATag::draw ? GetXFACellText(*part.node) : xqString());
+        fromRight += os::lettersFromRight(std::string(page->texts.back().view()));
+    }
+    page->isFromRight = fromRight > 0;
+    page->reading = ReadXFASketch(page->parts, page->isFromRight);
+    if (page->isFromRight)
+        for (XFASketchedPart& part : page->parts)
             part.left = -std::exchange(part.right, -part.left);
+    return page;
 }
 
-const xqString& XFASurroundings::textOf(std::size_t i)
+// Each field is asked for several times.
+std::shared_ptr<const XFAReadPage> findReadPage(XFANodeImpl& field)
 {
-    if (!texts_[i])
-        texts_[i] = parts_[i].node->getTag() == XFATag::draw ? GetXFACellText(*parts_[i].node)
-                                                             : xqString();
-    return *texts_[i];
+    struct Key {
+        const XFANodeImpl* place;
+        bool isButton; // of a group, whose buttons are sketched one by one then
+        std::uint64_t nodes, xml;
+        bool operator==(const Key&) const = default;
+    };
+    static Key last{};
+    static std::shared_ptr<const XFAReadPage> page;
+    const XFANodeImpl* const place = FindXFASketchOfPage(field);
+    const Key key{place ? place : &field, field.getParent()->getTag() == XFATag::exclGroup,
+        XFATreeImpl::getChangeCount(), GetXMLChangeCount()};
+    if (key != last) {
+        page = readAround(field);
+        last = key;
+    }
+    return page;
+}
+
+}
+
+XFASurroundings::XFASurroundings(XFANodeImpl& own)
+    : page_(findReadPage(own))
+    , parts_(page_->parts)
+    , reading_(*page_->reading)
+    , isFromRight_(page_->isFromRight)
+    , own_(static_cast<std::size_t>(
+          std::ranges::find(parts_, &own, &XFASketchedPart::node) - parts_.begin()))
+{
 }
 
 bool XFASurroundings::isAnswer(std::size_t i) const

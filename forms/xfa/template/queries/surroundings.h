@@ -4,8 +4,16 @@
 #include "forms/xfa/template/queries/sketch_reading.h"
 
 #include <cstddef>
+#include <memory>
 #include <optional>
 #include <vector>
+
+struct XFAReadPage {
+    std::vector<XFASketchedPart> parts;
+    std::vector<xqString> texts; // of these; empty for fields
+    std::shared_ptr<const XFASketchReading> reading;
+    bool isFromRight = false;
+};
 
 // What people see around a field, for those who ask how it is called. The parts are known by their
 // places in the order of the form. All lines are read from the left, even where people read them
@@ -16,12 +24,15 @@ public:
 
     bool isThere() const { return own_ < parts_.size(); } // and may be asked
 
+private:
+    std::shared_ptr<const XFAReadPage> page_;
+
 protected:
     using Parts = std::vector<std::size_t>;
 
     XFANodeImpl& own() const { return *parts_[own_].node; }
-    const xqString& textOf(std::size_t i); // empty for a field
-    bool isText(std::size_t i) { return !textOf(i).isEmpty(); }
+    const xqString& textOf(std::size_t i) const { return page_->texts[i]; } // empty for a field
+    bool isText(std::size_t i) const { return !textOf(i).isEmpty(); }
     bool isNameless(std::size_t i) const { return IsNamelessField(*parts_[i].node); }
     bool isBox(std::size_t i) const { return IsXFACheckBox(*parts_[i].node); }
 
@@ -40,15 +51,13 @@ protected:
     // rows.
     xqString getNameByHeads(const Parts& line);
 
-    std::vector<XFASketchedPart> parts_;
+    const std::vector<XFASketchedPart>& parts_;
+    const XFASketchReading& reading_;
+    const bool isFromRight_;
     std::size_t own_;
-    bool isFromRight_ = false;
-    XFASketchReading reading_;
 
 private:
     Parts findFlow();
     Parts cutFlow(const Parts& flow);
     bool isAloneInLine(std::size_t i);
-
-    std::vector<std::optional<xqString>> texts_;
 };
