@@ -305,6 +305,8 @@ private:
             && (!areNumbers(inner) || isNumber(last.substr(0, last.find(' '))));
     }
 
+    // On the side where each box has words of its own. Where both have some, what can be no answer
+    // tells it, and then where they are nearer.
     void judge(Run& run, bool isBeforeField) const
     {
         const std::vector<Part>& parts = run.parts;
