@@ -45,10 +45,9 @@ bool isEndOfScale(const PageLine& line, const std::vector<PageLine>& lines,
     });
 }
 
-// The line that is heard last before each stop, other than the words of boxes.
-std::vector<std::optional<std::size_t>> findTextsBefore(const ReadPage& read,
-    const std::vector<TabStop>& stops, const std::vector<BoxWords>& boxes,
-    const std::vector<BoxHead>& heads)
+// Whether each line says what boxes are for.
+std::vector<bool> findAnswers(const ReadPage& read, const std::vector<TabStop>& stops,
+    const std::vector<BoxWords>& boxes, const std::vector<BoxHead>& heads)
 {
     std::vector<bool> isAnswer(read.lines.size());
     for (const BoxWords& box : boxes)
@@ -61,6 +60,13 @@ std::vector<std::optional<std::size_t>> findTextsBefore(const ReadPage& read,
                 read.lines[i].texts, [&](std::size_t text) { return textsOfHeads.contains(text); })
             || isEndOfScale(read.lines[i], read.lines, stops, heads))
             isAnswer[i] = true;
+    return isAnswer;
+}
+
+// The line that is heard last before each stop, other than those.
+std::vector<std::optional<std::size_t>> findTextsBefore(
+    const ReadPage& read, const std::vector<TabStop>& stops, const std::vector<bool>& isAnswer)
+{
     std::vector<std::pair<TextPlace, std::size_t>> others;
     for (std::size_t i = 0; i < read.lines.size(); ++i)
         if (!isAnswer[i])
@@ -88,12 +94,50 @@ bool asks(const std::string& text)
 // All from a text to the one after them
 bool areBoxes(const std::vector<TabStop>& stops, const TextPlace& from, std::size_t end)
 {
-    if (from.isAfter && from.isLabel)
-        return false; // which are the words of the box before it
     for (std::size_t i = from.stop + (from.isAfter ? 1 : 0); i < end; ++i)
         if (stops[i].kind != TabStop::Kind::box)
             return false;
     return true;
+}
+
+// Where the first of the boxes beside each other begins, with its words.
+std::vector<double> findStarts(const std::vector<PageLine>& lines,
+    const std::vector<TabStop>& stops, const std::vector<BoxWords>& boxes)
+{
+    constexpr double widest = 5; // between them, to their height
+    std::vector<const BoxWords*> ofStops(stops.size());
+    for (const BoxWords& box : boxes)
+        ofStops[box.stop] = &box;
+    std::vector<double> starts(stops.size());
+    for (const StopRow& row : findRows(stops)) {
+        double start = 0;
+        std::optional<double> end;
+        for (const std::size_t i : row)
+            if (ofStops[i]) {
+                const FixedRect &box = stops[i].place, &text = lines[ofStops[i]->line].place;
+                const double left = std::min(box.left, text.left);
+                if (!end || left - *end > widest * heightOf(box))
+                    start = left;
+                starts[i] = start;
+                end = std::max(box.right, text.right);
+            }
+    }
+    return starts;
+}
+
+// The next line above a box that begins with these
+std::optional<std::size_t> findQuestionAbove(const std::vector<PageLine>& lines,
+    const std::vector<bool>& isAnswer, const FixedRect& box, double start)
+{
+    std::optional<std::size_t> found;
+    for (std::size_t i = 0; i < lines.size(); ++i) {
+        const FixedRect& place = lines[i].place;
+        if (!isAnswer[i] && middleOf(place) > box.top
+            && std::abs(place.left - start) < 3 * heightOf(place)
+            && (!found || middleOf(place) < middleOf(lines[*found].place)))
+            found = i;
+    }
+    return found;
 }
 
 std::string joinQuestion(std::string question, const std::string& answer)
@@ -135,7 +179,9 @@ std::vector<BoxName> findNamesOfBoxes(const PageTexts& texts, const ReadPage& re
     }
     const std::vector<BoxWords> boxes = findWordsOfBoxes(lines, words, stops);
     const std::vector<BoxHead> heads = findHeadsOfBoxes(texts, stops, boxes);
-    const std::vector<std::optional<std::size_t>> last = findTextsBefore(read, stops, boxes, heads);
+    const std::vector<bool> isAnswer = findAnswers(read, stops, boxes, heads);
+    const std::vector<std::optional<std::size_t>> last = findTextsBefore(read, stops, isAnswer);
+    const std::vector<double> starts = findStarts(lines, stops, boxes);
     std::map<std::string, std::size_t> answers;
     for (const BoxWords& box : boxes)
         ++answers[getParagraph(box.line)];
@@ -151,7 +197,10 @@ std::vector<BoxName> findNamesOfBoxes(const PageTexts& texts, const ReadPage& re
         if (question.empty() && answers[answer] > 1
             && (before.ends_with('?')
                 || (last[box.stop] && asks(before)
-                    && areBoxes(stops, read.places[*last[box.stop]], box.stop))))
+                    && areBoxes(stops, read.places[*last[box.stop]], box.stop)
+                    && last[box.stop]
+                        == findQuestionAbove(
+                            lines, isAnswer, stops[box.stop].place, starts[box.stop]))))
             question = before;
         // What is asked below the head of a column belongs to no table of that, and another head
         // asks nothing.

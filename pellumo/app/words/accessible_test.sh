@@ -560,6 +560,10 @@ called 'boxes below the heads of two columns' 'Mother. yes|Mother. no|Father. ye
     'BT /F 10 Tf 10 180 Td (Mother) Tj 120 0 Td (Father) Tj -106 -15 Td (yes) Tj 40 0 Td (no) Tj 80 0 Td (yes) Tj
 40 0 Td (no) Tj ET' 10,164 50,164 130,164 170,164
 
+called 'boxes behind their words, below what is asked' 'Smoker. yes|Smoker. no|Driver. yes|Driver. no' \
+    'BT /F 10 Tf 10 180 Td (Smoker) Tj 0 -14 Td (yes) Tj 41 0 Td (no) Tj -41 -17 Td (Driver) Tj 0 -14 Td (yes) Tj
+41 0 Td (no) Tj ET' 30,165 66,165 30,134 66,134
+
 # As browsers write Arabic: what each glyph stands for, as they stand from the left
 spoken() { echo "/Span <</ActualText $1>> BDC (-) Tj EMC"; }
 called 'a box with an Arabic word on its left' 'السلام' "BT /F 10 Tf 10 180 Td $(spoken '<FEFF0645>') $(spoken '<FEFF06440627>')
