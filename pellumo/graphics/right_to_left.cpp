@@ -129,7 +129,9 @@ std::string textsFromLeft(std::string_view toUnicode, Letters letters)
 
 std::string disguiseSpokenTexts(std::string_view contents)
 {
-    constexpr std::string_view byteOrderMark = "\xFE\xFF";
+    constexpr std::string_view byteOrderMark = "\xFE\xFF", spoken = "ActualText";
+    if (contents.find(spoken) == contents.npos)
+        return {}; // as most pages, which are long
     std::string changed;
     std::size_t copied = 0;
     bool isNext = false;
@@ -140,8 +142,7 @@ std::string disguiseSpokenTexts(std::string_view contents)
             lexer.skipInlineImage();
         const bool isText
             = token.kind == cos::Token::Kind::string || token.kind == cos::Token::Kind::hexString;
-        if (std::exchange(
-                isNext, token.kind == cos::Token::Kind::name && token.text == "ActualText")
+        if (std::exchange(isNext, token.kind == cos::Token::Kind::name && token.text == spoken)
             && isText) {
             const std::string bytes = token.kind == cos::Token::Kind::string
                 ? cos::decodeString(token.text)
