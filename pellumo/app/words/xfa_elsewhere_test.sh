@@ -201,6 +201,38 @@ shows "$work/edited.pdf" Zoe Hut Mill
 expect 0 '' "$work/edited.pdf" save "$work/again.pdf"
 shows "$work/again.pdf" Zoe Hut Mill
 
+# What one program has put there may have been corrected or emptied in the next, which leaves the data alone. The table has
+# what field `name` was saved with, what stands in the data of `host` (which was Zoe), what `name` says now, what is shown
+# (host, house and name) and which is told to give way. Nobody knows whose entry the last one was.
+expect 0 '' "$work/bound.pdf" type 'f[0].host[0]' Zoe type 'f[0].house[0]' Old save "$work/saved-.pdf"
+mv "$work/saved.pdf" "$work/saved-Mill.pdf"
+while IFS='|' read -r before data now shown told; do
+    edit "$work/saved-$before.pdf" "$work/edited.pdf" "s,>Zoe<,>$data<,; /T <feff006e/,/V/s,/V (.*),/V ($now),"
+    expect 0 '' "$work/edited.pdf" fields
+    heard=$(sed -n 's/.*what is wrong here: \(.*\)\.$/\1/p' "$work/err")
+    [ "$(cut -f3 "$work/out" | paste -sd ,): $heard" = "$shown: $told" ] || fail "$before|$data|$now: $(cat "$work/out" "$work/err")"
+done <<'END'
+Mill|Hill|Hill|Zoe,Old,Hill|
+Mill|Hill|Hull|Zoe,Old,Hull|f[0].host[0] (Zoe, and not Hill)
+Mill|Hill||Zoe,Old,|f[0].host[0] (Zoe, and not Hill)
+Mill|||Zoe,Old,|
+|Hill|Hill|Zoe,Old,Hill|
+|Hill|Hull|Zoe,Old,Hull|f[0].host[0] (Zoe, and not Hill)
+|||Zoe,Old,|
+|Hill||Hill,Old,|f[0].host[0] (Hill, and not Zoe)
+END
+while read -r data now; do # in the place of the group in which the data of `name` are
+    edit "$work/saved-Mill.pdf" "$work/edited.pdf" ":a; N; \$!ba; s,<house\s*>.*</house,<house>${data#-}</house,; s,/V (Old),/V (${now#-}),"
+    shows "$work/edited.pdf" Zoe "${now#-}" Mill
+done <<'END'
+Hut Hat
+Hut -
+- -
+END
+edit "$work/saved-.pdf" "$work/edited.pdf" 's,>Zoe<,>Hill<,; /T <feff006e/,/V/s,/V (.*),/V (Hill),; s,/V (Old),/V (New),'
+browse "$work/edited.pdf" "$work/browsed.pdf" 's,>Old<,>New<,' # after a server
+shows "$work/browsed.pdf" Zoe New Hill
+
 # What a server had put there is back where the file still has it, as it was stored.
 form bound "$(for each in rent:flat sum:work; do echo "<field name='${each%:*}' locale='de_DE'><value><decimal fracDigits='3'/></value>
     <bind match='dataRef' ref='\$.${each#*:}.sum'/></field>"; done)" '<flat><sum>12.500</sum></flat><work><sum>3.250</sum></work>'

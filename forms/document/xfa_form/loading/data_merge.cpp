@@ -273,6 +273,9 @@ void XFAFormLoading::tellOfValuesGivenUp()
     tell("Before this form was signed, another program had changed its data, but not its pages. "
          "What these say counts: ",
         std::exchange(signedOverData_, {}));
+    tell("Another program may have put entries of this form into the data of other fields. Correct "
+         "what is wrong here: ",
+        std::exchange(disputed_, {}));
     tell("Another program has changed fields of this form, but not the form's data, which are "
          "shown. To keep what it wrote, type it again: ",
         {values.begin(), locked});
@@ -397,22 +400,27 @@ void saveWithForm(PDDoc document)
     PDModel.clearDocFlags(document, docModified);
 }
 
-// What was signed on the pages while the data behind them said something else: "Ann, and not Bob".
+// What counts of two values that the pages and the data had: "Ann, and not Bob".
 std::vector<XFAOwnValue> listOverData(
-    XFAFormModelImpl& model, const std::vector<XFAOwnValue>& values)
+    XFAFormModelImpl& model, const std::vector<XFAOwnValue>& values, bool XFAOwnValue::*isMeant)
 {
     std::vector<XFAOwnValue> list;
-    if (std::ranges::none_of(values, &XFAOwnValue::isAsSaved))
+    if (std::ranges::none_of(values, isMeant))
         return list;
     const XFAFormNodes nodes(model);
     for (const XFAOwnValue& own : values) {
-        const XFANode node = own.fillsGap && own.isAsSaved ? nodes.find(own.field.utf8()) : nullptr;
+        const XFANode node = own.*isMeant ? nodes.find(own.field.utf8()) : nullptr;
         const xqString ofData = node ? GetXFARawValueText(*node) : xqString();
-        if (!ofData.isEmpty())
-            list.push_back({own.field,
-                CAS::Text::fromUTF8(
-                    std::string(TellXFAValue(*node, xqString(own.value.utf8())).view())
-                    + ", and not " + std::string(TellXFAValue(*node, ofData).view()))});
+        if (!node || (own.fillsGap ? ofData.isEmpty() : !own.isDisputed))
+            continue;
+        const auto tell = [&](const xqString& value) {
+            return value.isEmpty() ? std::string("empty")
+                                   : std::string(TellXFAValue(*node, value).view());
+        };
+        std::string counts = tell(xqString(own.value.utf8())), givesWay = tell(ofData);
+        if (!own.fillsGap)
+            std::swap(counts, givesWay);
+        list.push_back({own.field, CAS::Text::fromUTF8(counts + ", and not " + givesWay)});
     }
     return list;
 }
@@ -466,8 +474,12 @@ XFAFormLoading::FilledData XFAFormLoading::takeOwnValues(XFAFormModelImpl& model
     if (isWatched)
         std::ranges::copy_if(values, std::back_inserter(corrections_),
             [](const XFAOwnValue& own) { return own.corrects && own.fillsGap; });
-    std::vector<XFAOwnValue> overData
-        = isWatched ? listOverData(model, values) : std::vector<XFAOwnValue>{};
+    std::vector<XFAOwnValue> overData = isWatched
+        ? listOverData(model, values, &XFAOwnValue::isAsSaved)
+        : std::vector<XFAOwnValue>{};
+    disputed_ = isWatched ? listOverData(model, values, &XFAOwnValue::isDisputed)
+                          : std::vector<XFAOwnValue>{};
+    std::erase_if(values, [](const XFAOwnValue& own) { return own.isDisputed && !own.fillsGap; });
     std::vector<XFAOwnValue> ofResults
         = isWatched ? listForbidden(model, values) : std::vector<XFAOwnValue>{};
     keptBesideGivenUp_.clear();

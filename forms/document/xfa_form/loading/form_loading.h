@@ -127,7 +127,7 @@ private:
     piDocumentContext& form_;
     std::vector<XFAOwnValue> valuesGivenUp_, keptBesideGivenUp_, corrections_,
         forbiddenCorrections_, resultsOfData_, oldResults_, filledSince_, valuesOfItsDay_,
-        entriesWithoutRow_, signedOverData_, setByChoices_;
+        entriesWithoutRow_, signedOverData_, disputed_, setByChoices_;
     SignedValues signedValues_;
     std::vector<XFAEnteredValue> enteredValues_;
     XFASignedLooks signedLooks_;

@@ -9,35 +9,88 @@
 #include "forms/xfa/form/nodes/data_binding.h"
 
 #include <algorithm>
+#include <charconv>
 #include <map>
 
-namespace {
-
-// "name" of "form[0].person[1].name[0]".
-std::string lastNameOf(std::string_view expression)
+XFADataPlaces::XFADataPlaces(XFAFormModelImpl& form)
 {
-    const std::size_t before = expression.rfind("].");
-    const std::size_t start = before == expression.npos ? 0 : before + 2;
-    return std::string(expression.substr(start, expression.rfind('[') - start));
+    XFADataModelImpl* const data = form.getDataModel();
+    if (XFANodeImpl* const root = data ? data->getDataRoot() : nullptr)
+        add(*root);
 }
 
+void XFADataPlaces::add(XFANodeImpl& data)
+{
+    const std::size_t first = count_++;
+    byName_[std::string(EscapeSOMDots(data.getName()).view())].push_back(&data);
+    for (XFANodeImpl* const child : data.children())
+        add(*child);
+    spans_.emplace(&data, Span{first, count_});
 }
 
-void XFAMisplacedTexts::noteTyped(const std::string& field, const xqString& text, XFANodeImpl* node)
+// "name[1]" is the second of them beside the first that is found.
+XFANodeImpl* XFADataPlaces::findIn(const Span& around, std::string_view step) const
 {
-    auto* const data = castObject<XFADataValueImpl>(GetXFABoundData(node));
-    if (!data || data->getValue() != text)
-        typed_.emplace(lastNameOf(field), text.view());
-    // Where the field is called as its group is, the merge may have found the text.
-    const std::string name = WithoutNamelessSubforms(field);
-    if (const std::string group = name.substr(0, name.rfind("].") + 1);
-        lastNameOf(group) == lastNameOf(name))
-        lost_.insert(group);
+    const std::size_t bracket = step.rfind('[');
+    const auto all = byName_.find(std::string(step.substr(0, bracket)));
+    if (all == byName_.end())
+        return nullptr;
+    const auto first = std::ranges::lower_bound(all->second, around.first, {},
+        [&](const XFANodeImpl* data) { return spans_.at(data).first; });
+    if (first == all->second.end() || spans_.at(*first).first >= around.end)
+        return nullptr;
+    std::size_t index = 0;
+    if (bracket != step.npos)
+        std::from_chars(step.data() + bracket + 1, step.data() + step.size(), index);
+    const xqAtom name = (*first)->getName();
+    for (XFANodeImpl* each = *first; each; each = each->getNextSibling())
+        if (each->getName() == name && index-- == 0)
+            return each;
+    return *first;
+}
+
+XFANodeImpl* XFADataPlaces::find(std::string_view field) const
+{
+    const Span everywhere{0, count_};
+    Span around = everywhere;
+    for (std::string_view rest = field;;) {
+        const std::size_t end = rest.find("].");
+        const std::string_view step = rest.substr(0, end);
+        if (end == rest.npos) {
+            XFANodeImpl* const found = findIn(around, step);
+            return found ? found : findIn(everywhere, step);
+        }
+        rest.remove_prefix(end + 2);
+        if (step.starts_with('#'))
+            continue;
+        XFANodeImpl* const group = findIn(around, step);
+        if (!group)
+            return findIn(everywhere, field.substr(field.rfind("].") + 2));
+        around = spans_.at(group);
+    }
+}
+
+void XFAMisplacedTexts::note(
+    XFANodeImpl& place, const std::string& field, const xqString& text, bool isTyped)
+{
+    byPlace_[&place].push_back({field, text, isTyped});
+}
+
+// That one, or any.
+bool XFAMisplacedTexts::findTyped(const std::vector<Text>& texts, const xqString* text)
+{
+    bool isFound = false;
+    for (const Text& each : texts)
+        if (each.isTyped && (!text || each.text == *text)) {
+            found_.insert(each.field);
+            isFound = true;
+        }
+    return isFound;
 }
 
 void XFAMisplacedTexts::findLostGroups(XFAFormModelImpl& form)
 {
-    XFADataModelImpl* const data = typed_.empty() ? nullptr : form.getDataModel();
+    XFADataModelImpl* const data = byPlace_.empty() ? nullptr : form.getDataModel();
     if (XFANodeImpl* const root = data ? data->getDataRoot() : nullptr)
         findLostGroups(form, *root);
 }
@@ -45,24 +98,23 @@ void XFAMisplacedTexts::findLostGroups(XFAFormModelImpl& form)
 // The merge has put a new group beside the text, or into it what fields are bound to.
 void XFAMisplacedTexts::findLostGroups(XFAFormModelImpl& form, XFANodeImpl& parent)
 {
-    std::map<std::string, std::string, std::less<>> texts;
+    std::map<std::string, const std::vector<Text>*, std::less<>> replaced;
     for (XFANodeImpl* const child : parent.children())
         if (auto* const value = castObject<XFADataValueImpl>(child)) {
-            Text text(child->getName().view(), value->getValue().view());
-            if (text.second.empty() || !typed_.contains(text))
+            const auto texts = byPlace_.find(value);
+            if (texts == byPlace_.end() || value->getValue().isEmpty())
                 continue;
-            for (XFANodeImpl* const entry : value->children()) {
-                found_.insert(text);
-                noteLost(form, *entry);
-            }
-            texts.insert(std::move(text));
+            for (XFANodeImpl* const entry : value->children())
+                if (findTyped(texts->second, nullptr))
+                    noteLost(form, *entry);
+            replaced.emplace(value->getName().view(), &texts->second);
         }
     for (XFANodeImpl* const child : parent.children())
         if (auto* const group = castObject<XFADataGroupImpl>(child)) {
-            if (const auto text = texts.find(group->getName().view()); text != texts.end()) {
-                found_.insert(*text);
+            const auto texts = replaced.find(group->getName().view());
+            if (texts != replaced.end() && findTyped(*texts->second, nullptr))
                 noteLost(form, *group);
-            } else
+            else
                 findLostGroups(form, *group);
         }
 }
@@ -89,18 +141,44 @@ bool XFAMisplacedTexts::isInLostGroup(const std::string& field) const
     return lost_.contains(name);
 }
 
-bool XFAMisplacedTexts::hasTextOfOther(XFANodeImpl& node)
+bool XFAMisplacedTexts::hasAnyText(XFANodeImpl& data)
 {
-    auto* const data
-        = typed_.empty() ? nullptr : castObject<XFADataValueImpl>(GetXFABoundData(&node));
-    if (!data)
-        return false;
-    Text text(EscapeSOMDots(data->getName()).view(), data->getValue().view());
-    return typed_.contains(text) && !(isOfOthers && isOfOthers(node))
-        && (found_.insert(std::move(text)), true);
+    if (const auto known = hasText_.find(&data); known != hasText_.end())
+        return known->second;
+    auto* const value = castObject<XFADataValueImpl>(&data);
+    return hasText_[&data] = (value && !value->getValue().isEmpty())
+        || std::ranges::any_of(
+            data.children(), [this](XFANodeImpl* child) { return hasAnyText(*child); });
 }
 
-bool XFAMisplacedTexts::isFound(const std::string& field, const xqString& text) const
+// Who empties a field that is called like a group has emptied all that was in it.
+const std::vector<XFAMisplacedTexts::Text>* XFAMisplacedTexts::findTexts(XFANodeImpl& node)
 {
-    return !found_.empty() && found_.contains(Text(lastNameOf(field), text.view()));
+    XFANodeImpl* place = byPlace_.empty() ? nullptr : GetXFABoundData(&node);
+    for (bool isOwn = true; place && (isOwn || !hasAnyText(*place)); place = place->getParent()) {
+        if (const auto texts = byPlace_.find(place); texts != byPlace_.end())
+            return &texts->second;
+        isOwn = false;
+    }
+    return nullptr;
+}
+
+XFAMisplacedTexts::Finding XFAMisplacedTexts::findTextOfOther(XFANodeImpl& node)
+{
+    auto* const data = castObject<XFADataValueImpl>(GetXFABoundData(&node));
+    const std::vector<Text>* const texts = data ? findTexts(node) : nullptr;
+    if (!texts || (isAsStored && isAsStored(node)))
+        return Finding::none;
+    const xqString value = data->getValue();
+    if (findTyped(*texts, &value))
+        return Finding::certain;
+    const bool isAnyTyped = std::ranges::any_of(*texts, &Text::isTyped);
+    const Writer writer = findWriter ? findWriter() : Writer::server;
+    if (writer == Writer::server)
+        return isAnyTyped || value.isEmpty() ? Finding::unlikely : Finding::none;
+    if (writer == Writer::unknown && !isAnyTyped
+        && !value.isEmpty()) // he may have meant these data
+        return Finding::unlikely;
+    findTyped(*texts, nullptr);
+    return value.isEmpty() ? Finding::certain : Finding::likely;
 }

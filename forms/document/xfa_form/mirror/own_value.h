@@ -11,5 +11,7 @@ struct XFAOwnValue {
     bool isSigned = false; // and locked, as the document's field shows it
     bool isAsSaved = false; // so that it is the data that another program has changed
     bool isRestored = false; // the form was saved with it, and a browser has lost it from the data
+    // The data say something that may be meant for another field. Whichever gives way is named.
+    bool isDisputed = false;
     CAS::Text path = {}; // where several fields may be called alike
 };

@@ -377,11 +377,19 @@ void addOwnValue(std::vector<XFAOwnValue>& found, CPDField& field, XFANodeImpl& 
     if (isOfFormerData && !mayBeLost && !others.haveSigned())
         return;
     std::optional<xqString> own = ownTextOf(field);
-    const bool hasTextOfOther = mayBeLost && misplaced.hasTextOfOther(node);
+    const auto finding
+        = mayBeLost ? misplaced.findTextOfOther(node) : XFAMisplacedTexts::Finding::none;
+    const bool hasTextOfOther = finding > XFAMisplacedTexts::Finding::unlikely;
     const bool isLost = hasTextOfOther
         || (mayBeLost && misplaced.isInLostGroup(nameOf(field)) && IsXFAFieldUnfilled(node));
-    if (isOfFormerData && !isLost && !others.haveSigned())
+    if (isOfFormerData && !isLost && !others.haveSigned()) {
+        if (finding != XFAMisplacedTexts::Finding::none && !saysNothing(field, *own)
+            && !saysTheSame(node, field, *own))
+            found.push_back({.field = field.getFullName().toText(),
+                .value = NewASTextFromXQString(*own),
+                .isDisputed = true});
         return;
+    }
     // What nobody has filled in is saved as an empty text, and may have got data since.
     if (own && own->isEmpty() && !corrects && !isLost && !HasSavedXFAValue(field)
         && (isBound ? isAsSaved == false : isAsSaved != true) && !others.haveEmptied(field))
@@ -399,7 +407,8 @@ void addOwnValue(std::vector<XFAOwnValue>& found, CPDField& field, XFANodeImpl& 
         found.push_back({field.getFullName().toText(), NewASTextFromXQString(*own),
             !isBound || corrects || isLost || (!saysNothing(field, *own) && mayBeFilled(node)),
             corrects && calculationMode(node) != XFAOverride::error, isSigned,
-            isOfFormerData && !isLost && isAsSaved != true, isRestored});
+            isOfFormerData && !isLost && isAsSaved != true, isRestored,
+            finding == XFAMisplacedTexts::Finding::likely});
 }
 
 using ValuesByField = std::map<std::string, XFAOwnValue>;
@@ -524,14 +533,21 @@ bool haveOthersFilledData(
         const XFANode node = nodes.find(nameOf(*field));
         return !node || IsXFACalculated(*node) || IsXFAFieldUnfilled(*node)
             || !saysNothing(*field, ownTextOf(*field).value_or(xqString()))
-            || misplaced.hasTextOfOther(*node);
+            || misplaced.findTextOfOther(*node) != XFAMisplacedTexts::Finding::none;
     });
 }
 
-// Browsers misplace texts, and so do other programs that fill in forms. Without the mark of a
-// browser, nothing tells in a form that nobody has saved here whether a server has put the same
-// text there by chance; so these data must have nothing else, and what was typed no place by its
-// name.
+// "name" of "form[0].person[1].name[0]".
+std::string_view lastNameOf(std::string_view expression)
+{
+    const std::size_t before = expression.rfind("].");
+    const std::size_t start = before == expression.npos ? 0 : before + 2;
+    return expression.substr(start, expression.rfind('[') - start);
+}
+
+// Without the mark of a browser, nothing tells in a form that nobody has saved here whether a
+// server has put the same text there by chance; so these data must have nothing else, and what was
+// typed no place by its name.
 XFAMisplacedTexts findMisplacedTexts(PDDoc document, XFAFormModelImpl& form)
 {
     XFAMisplacedTexts misplaced;
@@ -541,25 +557,59 @@ XFAMisplacedTexts findMisplacedTexts(PDDoc document, XFAFormModelImpl& form)
         return misplaced;
     const bool isCertain = isAsSaved.has_value() || FormerRevision::hasDataOfBrowser(document);
     const XFAFormNodes nodes{form};
+    const XFADataPlaces places{form};
     tree->forEachField(true, [&](CPDField* field) {
-        const std::optional<xqString> own
-            = saysNothingOfData(*field) ? std::nullopt : ownTextOf(*field);
-        if (!own || HoldsSavedXFAValue(*field) || (own->isEmpty() && !HasSavedXFAValue(*field)))
+        std::optional<xqString> own = saysNothingOfData(*field) ? std::nullopt : ownTextOf(*field);
+        if (!own)
             return true;
-        const bool isOffBox = isBox(*field)
-            && isOff(CAS::Text::fromCosObject(field->CPDField::getEntry("V"_atom)).utf8());
+        if (isBox(*field)
+            && isOff(CAS::Text::fromCosObject(field->CPDField::getEntry("V"_atom)).utf8()))
+            own.emplace();
+        // Who empties what was empty leaves no trace in the field.
+        const bool isTyped
+            = !HoldsSavedXFAValue(*field) && !(own->isEmpty() && !HasSavedXFAValue(*field));
+        if (!isTyped && (!own->isEmpty() || !isAsSaved))
+            return true;
         const std::string name = nameOf(*field);
         const XFANode node = nodes.find(name);
-        if (isCertain
-            || (node && IsXFAFieldUnfilled(*node) && !IsInXFARow(*node)
+        if (!isCertain
+            && !(node && IsXFAFieldUnfilled(*node) && !IsInXFARow(*node)
                 && form.merge().getBindMatch(*node) == XFAMatch::dataRef))
-            misplaced.noteTyped(name, isOffBox ? xqString() : *own, node.get());
+            return true;
+        auto* const data = castObject<XFADataValueImpl>(GetXFABoundData(node.get()));
+        XFANodeImpl* const place = places.find(name);
+        if (place && place != data && (own->isEmpty() || !data || data->getValue() != *own))
+            misplaced.note(*place, name, *own, isTyped);
+        // Where the field is called as its group is, the merge may have found the text.
+        const std::string full = WithoutNamelessSubforms(name);
+        if (const std::string group = full.substr(0, full.rfind("].") + 1);
+            isTyped && lastNameOf(group) == lastNameOf(full))
+            misplaced.noteLostGroup(group);
         return true;
     });
     if (!isCertain && haveOthersFilledData(*tree, nodes, misplaced))
         return {};
     misplaced.findLostGroups(form);
     return misplaced;
+}
+
+// Somebody has put data into a saved form that no field says, where nobody looks for those of
+// another field: a server that knows what they are bound to.
+bool haveDataOfServer(
+    PDDoc document, XFAFormModelImpl& form, const XFAFormNodes& nodes, XFAMisplacedTexts& misplaced)
+{
+    return std::ranges::any_of(nodes.getFields(), [&](const XFANode& node) {
+        if (!GetXFABoundData(node.get()) || IsXFACalculated(*node)
+            || misplaced.isPlaceOfOther(*node))
+            return false;
+        CPDField* const field = findFieldOf(*node, document, form);
+        const std::optional<xqString> own = field && !saysNothingOfData(*field) && !isBox(*field)
+            ? ownTextOf(*field)
+            : std::nullopt;
+        return own && (HoldsSavedXFAValue(*field) || own->isEmpty())
+            && !misplaced.isInLostGroup(nameOf(*field)) && !hasSavedData(*node, *field)
+            && !saysTheSame(*node, *field, *own);
+    });
 }
 
 // Pages that stand in the file have places for more rows than the data. What stands there may also
@@ -866,8 +916,23 @@ std::vector<XFAOwnValue> FindXFAOwnValues(PDDoc document, XFAFormModelImpl& form
     const auto typedElsewhere = [&]() -> const XFATypedElsewhere& {
         return typed ? *typed : typed.emplace(document, form);
     };
-    misplaced.isOfOthers
-        = [&](XFANodeImpl& node) { return typedElsewhere().hasDataOfOthers(node); };
+    const XFAFormNodes nodes{form};
+    misplaced.isAsStored = [&](XFANodeImpl& node) {
+        if (!form.state().isAsSaved())
+            return typedElsewhere().hasDataOfOthers(node);
+        CPDField* const field = findFieldOf(node, document, form);
+        return field && hasSavedData(node, *field);
+    };
+    using Writer = XFAMisplacedTexts::Writer;
+    std::optional<Writer> writer;
+    misplaced.findWriter = [&] {
+        if (!writer)
+            writer = !form.state().isAsSaved() || haveDataOfServer(document, form, nodes, misplaced)
+                ? Writer::server
+                : FormerRevision::hasDataOfBrowser(document) ? Writer::browser
+                                                             : Writer::unknown;
+        return *writer;
+    };
     misplaced.getTextBefore = [&](XFANodeImpl& node) {
         const xqString value = typedElsewhere().getDataBefore(node);
         auto* const field = castObject<XFAFieldImpl>(&node);
@@ -875,7 +940,6 @@ std::vector<XFAOwnValue> FindXFAOwnValues(PDDoc document, XFAFormModelImpl& form
         const bool isChosen = widget == XFATag::choiceList || widget == XFATag::checkButton;
         return field && !isChosen ? ShowXFAValue(*field, value) : value;
     };
-    const XFAFormNodes nodes{form};
     std::vector<XFAOwnValue> values = countSigned(document, nodes, [&](PDDoc revision) {
         std::vector<XFAOwnValue> found;
         OtherWriters others{revision};
@@ -887,11 +951,10 @@ std::vector<XFAOwnValue> FindXFAOwnValues(PDDoc document, XFAFormModelImpl& form
                         others, misplaced);
                 return true;
             });
-        for (XFAOwnValue& own : found) { // it may stand in the data of a later field
-            const std::string name = own.field.utf8(), value = own.value.utf8();
-            const bool isEmpty = isSameAnswer(nodes.find(name).get(), value, "");
-            own.fillsGap |= misplaced.isFound(name, isEmpty ? xqString() : xqString(value));
-        }
+        for (XFAOwnValue& own : found) // it may stand in the data of a later field
+            if (misplaced.isFound(own.field.utf8()) && !std::exchange(own.fillsGap, true))
+                if (const XFANode node = nodes.find(own.field.utf8()); node && !own.isAsSaved)
+                    own.isDisputed |= form.state().isAsSaved() && !misplaced.isAsStored(*node);
         return found;
     });
     if (!std::ranges::all_of(values, &XFAOwnValue::fillsGap) && !HasSignedField(document))
