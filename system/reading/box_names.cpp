@@ -4,11 +4,9 @@
 #include "system/reading/box_words.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <map>
 #include <optional>
-#include <string_view>
 #include <unordered_set>
 #include <utility>
 
@@ -142,11 +140,11 @@ std::optional<std::size_t> findQuestionAbove(const std::vector<PageLine>& lines,
 
 std::string joinQuestion(std::string question, const std::string& answer)
 {
-    constexpr std::array<std::string_view, 5> marks{".", ":", "?", "!", "؟"};
+    const std::size_t mark = question.find_last_of(".:?!");
+    const bool isClosed = question.ends_with("؟")
+        || (mark != question.npos && !hasLetters(question.substr(mark))); // but a sign, maybe
     if (!question.empty())
-        question += std::ranges::any_of(marks, [&](auto mark) { return question.ends_with(mark); })
-            ? " "
-            : ". ";
+        question += isClosed ? " " : ". ";
     return question + answer;
 }
 

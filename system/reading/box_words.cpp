@@ -261,7 +261,7 @@ private:
 
     // The texts between the boxes of a run, which belong to one of them for sure.
     struct Inner {
-        std::size_t texts = 0, numbers = 0, remarked = 0;
+        std::size_t texts = 0, numbers = 0, remarked = 0, asking = 0;
         double height = 0;
         double toBefore = 0, toBehind = 0; // from the boxes behind and before them
     };
@@ -275,6 +275,7 @@ private:
                 ++inner.texts;
                 inner.numbers += isNumber(words);
                 inner.remarked += words.ends_with(')');
+                inner.asking += isQuestion(words);
                 inner.height += heightOf(run[i].place);
                 inner.toBefore += gapBetween(run[i], run[i + 1]);
                 inner.toBehind += gapBetween(run[i - 1], run[i]);
@@ -319,7 +320,10 @@ private:
                 || gapBetween(first, parts[1]) * static_cast<double>(inner.texts)
                     < 3 * std::max(inner.toBefore, inner.height));
         const double widest = isBox(first) && isText(last) ? 4 : widestToWords;
-        bool areBefore = true, areBehind = true;
+        // As "Ill? [ ] no [ ] yes [ ]", and unlike "Yes: [ ] No: [ ]"
+        const bool isAsked = isText(first) && isQuestion(words_[first.number]) && inner.texts > 0
+            && inner.asking == 0;
+        bool areBefore = !isAsked, areBehind = true;
         for (std::size_t i = 0; i < parts.size(); ++i)
             if (isBox(parts[i])) {
                 areBefore &= i > 0 && isText(parts[i - 1])
@@ -345,7 +349,7 @@ private:
         const bool mayBeFirst = mayBeAnswer(words_[first.number], inner);
         const bool mayBeLast = isBox(last) || mayBeLastAnswer(words_[last.number], inner);
         if (boxes == 1)
-            inner = {1, 0, 0, heightOf(last.place), gapBetween(first, parts[1]),
+            inner = {1, 0, 0, 0, heightOf(last.place), gapBetween(first, parts[1]),
                 gapBetween(parts[1], last)};
         constexpr double clearly = 2;
         const bool isNearBefore = inner.toBefore * clearly < inner.toBehind;
