@@ -102,16 +102,9 @@ PDDoc openForm(WholeForm& whole, const InputDocument* file)
     return form;
 }
 
-CAS::Text textOf(const CAS::Text& cell)
-{
-    CAS::Text text;
-    text.setFromUnicode(UnquoteCell(cell.units()));
-    return text;
-}
-
 bool isSameCell(const CAS::Text& one, const CAS::Text& other)
 {
-    return isSameValue(textOf(one).utf8(), textOf(other).utf8());
+    return isSameValue(TextOfCell(one).utf8(), TextOfCell(other).utf8());
 }
 
 // Whether the field could have got this answer from a person who sees the blank form. The field may
@@ -150,7 +143,7 @@ bool mayLackFields(DataRows rows)
 {
     return std::ranges::none_of(rows, [](const DataRow& row) {
         return std::ranges::any_of(row.asWritten, [&](const auto& cell) {
-            const CAS::Text value = textOf(cell.second);
+            const CAS::Text value = TextOfCell(cell.second);
             return value.isEmpty() || (row.hasAllFields && value.utf8() == "Off");
         });
     });
@@ -245,8 +238,8 @@ Likeness::Likeness(
 bool MaySayTheSame(const CAS::Text& cell, const CAS::Text& other)
 {
     return isSameCell(cell, other)
-        || MayBeSameAmount(FormString::fromText(textOf(cell).handle()),
-            FormString::fromText(textOf(other).handle()));
+        || MayBeSameAmount(FormString::fromText(TextOfCell(cell).handle()),
+            FormString::fromText(TextOfCell(other).handle()));
 }
 
 void ReadByAll::add(const ExportRow& read)
@@ -262,7 +255,7 @@ bool MayBeOfOtherVersion(const FormIdentity& named, const ExportRow& row, PDDoc 
         return false;
     std::map<std::u16string, bool> texts;
     for (const auto& [column, cell] : row)
-        texts[WithoutIndices(column.units())] |= textOf(cell).isEmpty();
+        texts[WithoutIndices(column.units())] |= TextOfCell(cell).isEmpty();
     CPDFieldTree* const fields = HasXFAForm(form) ? nullptr : GetAllFields(form, true);
     const auto hasField = [&](std::u16string_view column) {
         CAS::Text name;
@@ -271,7 +264,7 @@ bool MayBeOfOtherVersion(const FormIdentity& named, const ExportRow& row, PDDoc 
     };
     const auto isOfNoField = [&](const auto& cell) {
         const auto list = WithoutValue(cell.first.units());
-        return !textOf(cell.second).isEmpty() && !hasField(cell.first.units())
+        return !TextOfCell(cell.second).isEmpty() && !hasField(cell.first.units())
             && !(list && hasField(*list));
     };
     return (fields && std::ranges::any_of(row, isOfNoField)) || LackTextsOf(form, texts);
@@ -321,8 +314,7 @@ std::set<std::u16string> FillInRow(
             return true;
         if (cell != row.end()) {
             given.emplace(name.units());
-            CAS::Text value;
-            value.setFromUnicode(UnquoteCell(cell->second.units()));
+            const CAS::Text value = TextOfCell(cell->second);
             texts = {FormString::fromText(value.handle())};
             if (field->getType() == "ListBox"_atom) {
                 texts.clear();
@@ -336,7 +328,7 @@ std::set<std::u16string> FillInRow(
         tryHost([&] {
             const bool isTaken = SetGivenTexts(*field, texts).empty();
             if (!isTaken && refused && cell != row.end() && texts.front() != FormString::plain("-"))
-                refused->push_back({name, textOf(cell->second)});
+                refused->push_back({name, TextOfCell(cell->second)});
         });
         return true;
     });
@@ -414,7 +406,7 @@ CompletedTotals DataForm::calculate(const DataRow& row, std::vector<XFAOwnValue>
         if (changesLists || !lists.lackItemOf({{column, cell}}))
             continue;
         if (refused && cell.units() != QuoteCell(u"-"))
-            refused->push_back({column, textOf(cell)});
+            refused->push_back({column, TextOfCell(cell)});
         cell.setFromUnicode(QuoteCell(u""));
     }
     const std::set<std::u16string> given = FillInRow(form, answers, begun, refused);
@@ -430,7 +422,7 @@ bool DataForm::mayBeOtherVersion(
         CAS::Text column;
         column.setFromUnicode(total);
         const auto cell = sent.find(column);
-        return cell != sent.end() && !textOf(cell->second).isEmpty()
+        return cell != sent.end() && !TextOfCell(cell->second).isEmpty()
             && (isZeroCalculated || !MaySayTheSame(cell->second, CAS::Text::fromBytes("\"0\"")));
     };
     // Some programs leave both identifiers in a form with other prices.
@@ -441,7 +433,7 @@ bool DataForm::mayBeOtherVersion(
     // One that is as the empty form has it may have been calculated, too: as 0, say.
     return std::ranges::none_of(totals.values, [&](const auto& total) {
         const auto cell = row.asWritten.find(total.first);
-        return cell != row.asWritten.end() && textOf(cell->second).isEmpty()
+        return cell != row.asWritten.end() && TextOfCell(cell->second).isEmpty()
             && IsAmount(total.second);
     });
 }
@@ -465,7 +457,7 @@ Misfits DataForm::findMisfits(const DataRow& row) const
         misfits.formats = read.unread;
     CPDFieldTree* const fields = GetAllFields(form, true);
     for (const auto& [column, cell] : row.asWritten) {
-        const CAS::Text answer = textOf(cell);
+        const CAS::Text answer = TextOfCell(cell);
         if (answer.isEmpty())
             continue;
         if (const auto constant = constants.find(column); constant != constants.end()) {
@@ -581,7 +573,7 @@ static std::vector<ReadCells> readByEach(
     };
     std::set<CAS::Text, TextOrder> free;
     for (const auto& [column, cell] : row)
-        if (readers.size() > 1 && !textOf(cell).isEmpty() && isFree(column))
+        if (readers.size() > 1 && !TextOfCell(cell).isEmpty() && isFree(column))
             free.insert(column);
     const auto isOfFree = [&](const CAS::Text& column) { return free.contains(column); };
     for (ReadCells& read : all) {
@@ -665,8 +657,8 @@ void ReadDataRow(
                 cells.insert(choice);
                 CPDField* const field = FindFieldByName(GetAllFields(readers.front()->form, true),
                     FormString::fromText(choice.first.handle()));
-                if (const CAS::Text text = textOf(choice.second); text.units() != u"Off" && field
-                    && !(field->getFlags() & flagReadOnly) && !HasDefaultValue(*field))
+                if (const CAS::Text text = TextOfCell(choice.second); text.units() != u"Off"
+                    && field && !(field->getFlags() & flagReadOnly) && !HasDefaultValue(*field))
                     row.begun.push_back({choice.first, text});
             }
     for (const auto& [column, cell] : meant.cells())
@@ -677,6 +669,6 @@ void ReadDataRow(
     row.uncertain.clear();
     for (const CAS::Text& column : meant.undecided()) {
         numbers[column].isUndecided = true;
-        row.undecided.push_back({column, textOf(cells[column])});
+        row.undecided.push_back({column, TextOfCell(cells[column])});
     }
 }

@@ -260,6 +260,19 @@ std::u16string UnquoteCell(std::u16string_view cell)
     return text;
 }
 
+CAS::Text TextOfCell(const CAS::Text& cell)
+{
+    CAS::Text text;
+    text.setFromUnicode(UnquoteCell(cell.units()));
+    return text;
+}
+
+CAS::Text TextInRow(const ExportRow& row, const CAS::Text& column)
+{
+    const auto cell = row.find(column);
+    return cell == row.end() ? CAS::Text{} : TextOfCell(cell->second);
+}
+
 void CollectDataModelRow(XFADataModelImpl* dataModel, const std::string& rowKey,
     OrderedTextSet& columns, ExportRowTable& rows, ColumnNames names, OrderedTextSet* attributes)
 {

@@ -48,6 +48,8 @@ std::u16string QuoteCell(std::u16string_view text);
 // The same for a value of data, where the octal codes in names by LaTeX are as people read them.
 std::u16string QuoteValue(const CAS::Text& value);
 std::u16string UnquoteCell(std::u16string_view cell);
+CAS::Text TextOfCell(const CAS::Text& cell);
+CAS::Text TextInRow(const ExportRow& row, const CAS::Text& column); // empty without a cell
 
 // Of the data of a field; of rich text, as its writer sees it.
 xqString GetPlainText(XFADataValueImpl& value);

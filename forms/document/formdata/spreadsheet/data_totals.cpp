@@ -35,14 +35,6 @@ void putTotals(const DataForm& form, const DataRow& row, const CompletedTotals& 
     cells.merge(others);
 }
 
-CAS::Text sentValue(const DataRow& row, const CAS::Text& column)
-{
-    CAS::Text sent;
-    if (const auto cell = row.asWritten.find(column); cell != row.asWritten.end())
-        sent.setFromUnicode(UnquoteCell(cell->second.units()));
-    return sent;
-}
-
 // The data have fields that no form here has: theirs is another version, which may calculate
 // otherwise.
 void tellMissingTotals(const DataRow& row, const DataForms& forms, CollectedFiles& collected)
@@ -59,7 +51,7 @@ void tellMissingTotals(const DataRow& row, const DataForms& forms, CollectedFile
     for (const auto& [column, value] : (*version)->calculate(row).values)
         if (const auto cell = sent.find(column);
             cell == sent.end() || cell->second.units() == QuoteCell(u""))
-            missing.push_back({column, sentValue(row, column)});
+            missing.push_back({column, TextInRow(row.asWritten, column)});
     collected.reports.addTotals("OtherForm", GetRowName(row.key), missing);
 }
 
@@ -70,7 +62,7 @@ void tellTotals(const char* message, const DataRow& row, const std::set<std::u16
     for (const std::u16string& name : columns) {
         CAS::Text column;
         column.setFromUnicode(name);
-        totals.push_back({column, sentValue(row, column)});
+        totals.push_back({column, TextInRow(row.asWritten, column)});
     }
     collected.reports.addTotals(message, GetRowName(row.key), totals);
 }
@@ -194,7 +186,7 @@ void completeRow(RowTotals known, bool isOtherVersion, CollectedFiles& collected
         collected.reports.addValues("ImportData/Refused", GetRowName(row.key), refused);
         std::vector<XFAOwnValue> missing;
         for (const auto& [column, total] : totals.values)
-            if (IsAmount(total) && sentValue(row, column).isEmpty())
+            if (IsAmount(total) && TextInRow(row.asWritten, column).isEmpty())
                 missing.push_back({column, total});
         if (!Likeness{row.form, form->files, true}.isSameCopy)
             collected.reports.addThisVersion(GetRowName(row.key), missing);

@@ -171,8 +171,7 @@ void joinChoices(CollectedFiles& collected)
             const auto cell = row.find(column);
             if (cell == row.end())
                 continue;
-            CAS::Text choice;
-            choice.setFromUnicode(UnquoteCell(cell->second.units()));
+            const CAS::Text choice = TextOfCell(cell->second);
             std::string& all = chosen[list];
             (all += all.empty() ? "" : ",") += choice.utf8();
             row.erase(cell);
@@ -214,11 +213,7 @@ void nameChoices(CollectedFiles& collected)
 // programs make dates of numbers with a point.
 void tellOfMissingForms(CollectedFiles& collected)
 {
-    const auto textOf = [](const auto& cell) {
-        CAS::Text text;
-        text.setFromUnicode(UnquoteCell(cell.second.units()));
-        return text;
-    };
+    const auto textOf = [](const auto& cell) { return TextOfCell(cell.second); };
     OrderedTextSet amounts; // columns in which others have written some as people do here
     if (!collected.doubtfulRows.empty())
         for (const auto& [key, row] : collected.rows)

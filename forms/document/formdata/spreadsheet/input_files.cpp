@@ -145,13 +145,6 @@ void collectXMLRow(const xqDocument& data, const std::string& rowKey, OrderedTex
         CollectDataModelRow(GetXFADataModel(*appModel), rowKey, columns, rows, names, attributes);
 }
 
-CAS::Text textOfCell(const CAS::Text& cell)
-{
-    CAS::Text text;
-    text.setFromUnicode(UnquoteCell(cell.units()));
-    return text;
-}
-
 CAS::Text quoted(const CAS::Text& text)
 {
     CAS::Text cell;
@@ -630,7 +623,7 @@ Misfits FindXFAMisfits(PDDoc document, const ExportRow& row, const ExportRow& co
         const auto number = readNumericText(value.view());
         if (const auto constant = constants.find(column); constant != constants.end()) {
             misfits.values += constant->second.compare(cellOf(*node)) != 0
-                && (!number || number != readNumericText(textOfCell(constant->second).utf8()));
+                && (!number || number != readNumericText(TextOfCell(constant->second).utf8()));
             return;
         }
         auto* const field = dynamic_cast<XFAFieldImpl*>(node.get());
@@ -704,7 +697,7 @@ ExportRow ReadRowOfCopy(PDDoc copy, PDDoc whole, XFDFStylesheet& stylesheet)
         if (const auto number = collected.numbers.columns.find(column);
             number != collected.numbers.columns.end()
             && !collected.numbers.ofRows[key].contains(column))
-            cell = quoted(ReadNumberOfOtherForm(textOfCell(cell), number->second));
+            cell = quoted(ReadNumberOfOtherForm(TextOfCell(cell), number->second));
     return std::move(row);
 }
 

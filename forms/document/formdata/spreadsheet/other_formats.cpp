@@ -255,8 +255,7 @@ std::map<std::string, std::vector<XFAOwnValue>> OtherFormats::read(
             fields.push_back(column.utf8());
             if (known.dates.contains(column) || ownNumbers.contains(column))
                 continue;
-            CAS::Text text;
-            text.setFromUnicode(UnquoteCell(cell.units()));
+            CAS::Text text = TextOfCell(cell);
             if (!text.isEmpty())
                 texts.emplace(column, std::move(text));
         }

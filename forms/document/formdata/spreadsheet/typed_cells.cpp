@@ -673,18 +673,13 @@ FormNumbers::FormNumbers(PDDoc form)
 ReadCells ReadDataCells(PDDoc form, const ExportRow& row)
 {
     ReadCells read;
-    const auto textOf = [](const CAS::Text& cell) {
-        CAS::Text text;
-        text.setFromUnicode(UnquoteCell(cell.units()));
-        return text;
-    };
     AmountsOfData amounts;
     WrittenNotation notation;
     forEachTypedField(form, [&](CPDField& field, TypedFormat format, const CAS::Text& column) {
         const auto cell = row.find(column);
         if (cell == row.end())
             return;
-        const FormString value = FormString::fromText(textOf(cell->second).handle());
+        const FormString value = FormString::fromText(TextOfCell(cell->second).handle());
         notation.learn(field, value);
         if (format == TypedFormat::number)
             amounts.learn(field, value);
@@ -693,7 +688,7 @@ ReadCells ReadDataCells(PDDoc form, const ExportRow& row)
         const auto cell = row.find(column);
         if (cell == row.end())
             return;
-        const CAS::Text text = textOf(cell->second);
+        const CAS::Text text = TextOfCell(cell->second);
         noteNumber(field, format, text, column, read.numbers);
         if (format == TypedFormat::text || text.isEmpty())
             return;
@@ -721,8 +716,7 @@ ReadCells ReadDataCells(PDDoc form, const ExportRow& row)
     if (CPDFieldTree* const fields = GetAllFields(form, true))
         for (const auto& [column, cell] : row) {
             CPDField* const field = findFieldOfColumn(fields, column);
-            CAS::Text text;
-            text.setFromUnicode(UnquoteCell(cell.units()));
+            const CAS::Text text = TextOfCell(cell);
             if (!field || read.cells.contains(column))
                 continue;
             if (const auto value = readChoice(*field, text))
@@ -757,8 +751,7 @@ void WriteNumberCells(ExportRowTable& rows, const CollectedNumbers& numbers)
             const auto number = numbers.columns.find(column);
             if (number == numbers.columns.end())
                 continue;
-            CAS::Text value;
-            value.setFromUnicode(UnquoteCell(cell.units()));
+            CAS::Text value = TextOfCell(cell);
             if (own != numbers.ofRows.end()) {
                 const auto ofRow = own->second.find(column);
                 if (ofRow == own->second.end())

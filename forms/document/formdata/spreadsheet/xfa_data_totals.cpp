@@ -181,14 +181,6 @@ std::vector<XFADataForm> listForms(InputTotals& totals, FieldColumns& fieldColum
     return forms;
 }
 
-CAS::Text textOf(const ExportRow& row, const CAS::Text& column)
-{
-    CAS::Text text;
-    if (const auto cell = row.find(column); cell != row.end())
-        text.setFromUnicode(UnquoteCell(cell->second.units()));
-    return text;
-}
-
 // Pages may show fewer decimals than what was calculated has.
 bool isSameTotal(const CAS::Text& calculated, const CAS::Text& sent)
 {
@@ -230,7 +222,7 @@ struct XFADataRow {
 CAS::Text sentTotal(
     const XFADataRow& data, const XFADataForm& form, const ExportRow& row, const CAS::Text& column)
 {
-    const CAS::Text sent = textOf(row, column);
+    const CAS::Text sent = TextInRow(row, column);
     auto number = form.numbers.find(column);
     if (number == form.numbers.end()) // the blank form has no rows that people have added
         number = form.numbers.find(InFirstRows(column));
@@ -247,8 +239,8 @@ std::size_t countOtherTotals(const XFADataRow& data, const XFADataForm& form, co
     ReadXFATotals(form.totals.form(), totals, columns);
     return std::ranges::count_if(totals, [&](const auto& total) {
         const CAS::Text sent = sentTotal(data, form, row, total.first);
-        return !sent.isEmpty() && !isSameTotal(textOf(totals, total.first), sent)
-            && !isSameTotal(textOf(form.emptyTotals, total.first), sent);
+        return !sent.isEmpty() && !isSameTotal(TextInRow(totals, total.first), sent)
+            && !isSameTotal(TextInRow(form.emptyTotals, total.first), sent);
     });
 }
 
@@ -282,9 +274,9 @@ bool mayBeOfOtherVersion(const XFADataRow& data, const XFADataForm& form, const 
         const CAS::Text sent = sentTotal(data, form, row, column);
         // One that is as the empty form has it may have been calculated, too: as 0, say.
         hasOthers = hasOthers
-            || (!sent.isEmpty() && !isSameTotal(textOf(form.emptyTotals, column), sent));
+            || (!sent.isEmpty() && !isSameTotal(TextInRow(form.emptyTotals, column), sent));
         if (sent.isEmpty() && row.contains(column)
-            && readNumericText(textOf(otherTotals, column).utf8()) != 0)
+            && readNumericText(TextInRow(otherTotals, column).utf8()) != 0)
             return false;
     }
     return hasOthers && !Likeness{data.form, form.files, true}.isSameCopy;
@@ -369,13 +361,13 @@ Readers completeTotals(
         OrderedTextSet named;
         ReadXFATotals(form->totals.form(), totals, named);
         std::erase_if(totals, [&](const auto& total) {
-            const CAS::Text now = textOf(totals, total.first),
+            const CAS::Text now = TextInRow(totals, total.first),
                             before = sentTotal(data, *form, row, total.first);
             if (!before.isEmpty())
                 asRead[total.first].setFromUnicode(QuoteCell(before.units()));
             readers.haveSameTotals = readers.haveSameTotals
                 || (IsAmount(before) && isSameTotal(now, before)
-                    && !isSameTotal(textOf(form->emptyTotals, total.first), before));
+                    && !isSameTotal(TextInRow(form->emptyTotals, total.first), before));
             return now.isEmpty() || isSameTotal(now, before)
                 || (isOtherVersion && !before.isEmpty());
         });
@@ -385,7 +377,7 @@ Readers completeTotals(
         CopyTotals values;
         for (const auto& [column, cell] : totals) {
             values.emplace(column.units(), cell.units());
-            (isOther ? ofOtherVersion : sent)[column] = {column, textOf(row, column)};
+            (isOther ? ofOtherVersion : sent)[column] = {column, TextInRow(row, column)};
         }
         (isOther ? ofOthers : readers).forms.push_back(form);
         if (!isOther)
@@ -422,7 +414,7 @@ Readers completeTotals(
         std::vector<XFAOwnValue> missing;
         for (const auto& [column, cell] : totals)
             if (sent.at(column).value.isEmpty() && IsAmount(cell))
-                missing.push_back({column, textOf(totals, column)});
+                missing.push_back({column, TextInRow(totals, column)});
         if (!Likeness{data.form, readers.forms.front()->files, true}.isSameCopy)
             collected.reports.addThisVersion(GetRowName(data.key), missing);
         put(totals);
@@ -445,7 +437,7 @@ bool areOfOtherVersion(const XFADataForm& form, const XFADataRow& data, const Ex
     };
     const bool hasAllFields = data.hasAllFields
         || std::ranges::any_of(form.emptyTotals,
-            [&](const auto& total) { return !textOf(sent, total.first).isEmpty(); });
+            [&](const auto& total) { return !TextInRow(sent, total.first).isEmpty(); });
     return !areNamed
         && (std::ranges::any_of(sent, isOfNoField)
             || (hasAllFields && !std::ranges::includes(data.names, form.required)));
@@ -481,7 +473,7 @@ void readAnswers(const Readers& readers, const XFADataRow& data, const ExportRow
     for (const CAS::Text& column : columns) {
         const auto isSame = [&](const ExportRow& other) {
             return other.contains(column)
-                && textOf(other, column).compare(textOf(row, column)) == 0;
+                && TextInRow(other, column).compare(TextInRow(row, column)) == 0;
         };
         const auto own = sent.find(column);
         // Each item that is chosen in a list has a column below it.
@@ -489,7 +481,7 @@ void readAnswers(const Readers& readers, const XFADataRow& data, const ExportRow
         // In a text field, people mean 1250 by the "1.250" that is 1.25 in a number field.
         const auto hasNumber
             = [&](const XFADataForm* form) { return form->numbers.contains(InFirstRows(column)); };
-        const bool mayBeWhole = FindAmountMarks(textOf(row, column).utf8()).open
+        const bool mayBeWhole = FindAmountMarks(TextInRow(row, column).utf8()).open
             && std::ranges::any_of(readers.forms, hasNumber)
             && !std::ranges::all_of(readers.forms, hasNumber);
         if (std::ranges::all_of(read, isSame) && !mayBeWhole && (isSent || readers.haveCalculated))
@@ -497,7 +489,7 @@ void readAnswers(const Readers& readers, const XFADataRow& data, const ExportRow
         row.erase(column);
         if (own != sent.end())
             row.insert(*own);
-        if (const CAS::Text text = textOf(sent, column); !text.isEmpty()) {
+        if (const CAS::Text text = TextInRow(sent, column); !text.isEmpty()) {
             numbers[column].isUndecided = true;
             undecided.push_back({column, text});
         } else if (!sentNumbers.contains(column)) {
@@ -598,7 +590,7 @@ const XFADataForm* completeRow(XFADataRow data, const std::vector<XFADataForm>& 
         return number != form.numbers.end() && !number->second.mayHaveWords;
     };
     for (const auto& [column, cell] : row)
-        if (const CAS::Text text = textOf(row, column); !text.isEmpty() && !isUndecided(column)
+        if (const CAS::Text text = TextInRow(row, column); !text.isEmpty() && !isUndecided(column)
             && isNumber(column) && !readNumericText(text.utf8()))
             words.push_back({column, text});
     collected.reports.addTotals("Words", GetRowName(data.key), words);
@@ -702,7 +694,7 @@ std::vector<XFAOwnValue> openWithRows(
         const XFAFormNodes nodes{*model};
         std::set<const XFANodeImpl*> given;
         for (const auto& [field, cell] : answers) {
-            const CAS::Text answer = textOf(answers, field);
+            const CAS::Text answer = TextInRow(answers, field);
             const XFANode node = answer.isEmpty() ? XFANode{} : nodes.find(field.utf8());
             if (!answer.isEmpty() && !node)
                 withoutPlace.push_back({field, answer});
@@ -724,7 +716,7 @@ void completeFields(const DataRow& data, const std::vector<XFADataForm>& forms,
         form.openAnew([&](PDDoc blank) {
             const std::set<std::u16string> given = FillInRow(blank, data.asWritten);
             for (const auto& [field, cell] : data.asWritten)
-                if (const CAS::Text value = textOf(data.asWritten, field);
+                if (const CAS::Text value = TextInRow(data.asWritten, field);
                     !value.isEmpty() && !given.contains(std::u16string{field.units()}))
                     withoutRow.push_back({field, value});
         });

@@ -123,18 +123,11 @@ bool isEmpty(const CAS::Text& cell)
     return cell.units() == QuoteCell(u"");
 }
 
-CAS::Text textOfCell(const CAS::Text& cell)
-{
-    CAS::Text text;
-    text.setFromUnicode(UnquoteCell(cell.units()));
-    return text;
-}
-
 bool saysTheSame(const CAS::Text& cell, const CAS::Text& other)
 {
-    const auto number = readNumericText(textOfCell(cell).utf8()); // 12.5 and 12.50
+    const auto number = readNumericText(TextOfCell(cell).utf8()); // 12.5 and 12.50
     return cell.compare(other) == 0
-        || (number && number == readNumericText(textOfCell(other).utf8()));
+        || (number && number == readNumericText(TextOfCell(other).utf8()));
 }
 
 }
@@ -178,7 +171,7 @@ void XMLAnswers::complete(xqElementImpl& data, const std::string& rowKey) const
         const auto own = sent.find(column);
         if (own == sent.end() ? isEmpty(cell) : saysTheSame(own->second, cell))
             continue;
-        cells.put(column.utf8(), xqString{textOfCell(cell).utf8()});
+        cells.put(column.utf8(), xqString{TextOfCell(cell).utf8()});
     }
 }
 
@@ -190,5 +183,5 @@ void WriteCellsIntoXML(xqElementImpl& data, const ExportRow& cells, EmptyCells e
     XMLCells written{*record};
     for (const auto& [column, cell] : cells)
         if (!isEmpty(cell) || emptyCells == EmptyCells::count)
-            written.put(column.utf8(), xqString{textOfCell(cell).utf8()});
+            written.put(column.utf8(), xqString{TextOfCell(cell).utf8()});
 }

@@ -181,8 +181,7 @@ private:
             if (number == numbers.columns.end() || number->second.isCalculated
                 || ofRow.contains(column))
                 continue;
-            CAS::Text text;
-            text.setFromUnicode(UnquoteCell(cell.units()));
+            const CAS::Text text = TextOfCell(cell);
             if (FindAmountMarks(text.utf8()).open != (number->second.hasDecimalComma ? ',' : '.'))
                 continue;
             ofRow[column].isUndecided = true;
