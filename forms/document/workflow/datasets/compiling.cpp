@@ -154,14 +154,6 @@ std::string valuesOfFields(PDDoc form)
     return all;
 }
 
-std::set<CAS::Text, TextOrder> namesIn(const DocFormState& form)
-{
-    std::set<CAS::Text, TextOrder> names;
-    for (const FieldAdaptor& field : CollectDataObjects(form.getPDDoc()))
-        names.insert(GetDataName(field));
-    return names;
-}
-
 bool areSame(
     const std::set<CAS::Text, TextOrder>& names, const std::set<CAS::Text, TextOrder>& others)
 {
@@ -802,8 +794,7 @@ ResponseCompiler::ResponseCompiler(DocFormState& dataSet)
             if (const CAS::Text name = GetDataNameOfColumn(key); !name.isEmpty())
                 fieldNames_.insert(name);
     } else {
-        for (const FieldAdaptor& field : CollectDataObjects(document_))
-            fieldNames_.insert(GetDataName(field));
+        fieldNames_ = CollectDataNames(document_);
     }
 }
 
@@ -948,7 +939,7 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
             if (!isSent && mayBeCorrected)
                 return acceptsForAll(addsCorrected_, "SameIdOfFile", file);
             if (!isSent) // programs that save many files in a second may give all one identifier
-                return hasOtherFields(form, namesIn(form))
+                return hasOtherFields(form, CollectDataNames(form.getPDDoc()))
                     || acceptsForAll(addsOtherValues_, "SameIdOfOther", file);
             return AskYesNo(nullptr, aboutForm("KnownWithOtherValues", file), true) == yes;
         };
@@ -1040,7 +1031,8 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     const DataValues values = ReadAnswer(form.getPDDoc(),
         wholeForms_.openOther(
             form.getPDDoc(), hasOtherFields_ && !areOfOneWorkflow(dataSet_, form)));
-    const bool mayHaveMore = HasXFAForm(form.getPDDoc()) || !areSame(namesIn(form), fieldNames_);
+    const bool mayHaveMore
+        = HasXFAForm(form.getPDDoc()) || !areSame(CollectDataNames(form.getPDDoc()), fieldNames_);
     const bool isWhole
         = !mayHaveMore || AddColumnsOfRows(document_, form.getPDDoc(), values, columns_);
     NoteValuesLeftOut(document_, row, values, columns_, isWhole);
@@ -1233,7 +1225,7 @@ Answer ResponseCompiler::digestAnswer(DocFormState& form, const CAS::Text& name)
                                   && IsForPeople(form.getPDDoc(), field);
                           })
         > 1;
-    answer.fields = withoutPlaces(namesIn(form));
+    answer.fields = withoutPlaces(CollectDataNames(form.getPDDoc()));
     const CAS::Text collection = GetPlainWorkflowId(form.getWorkflowText("workflowId"));
     if (collection.compare(GetPlainWorkflowId(dataSet_.getWorkflowText("workflowId"))) != 0)
         answer.collection = collection.utf8();
@@ -1380,7 +1372,7 @@ bool ResponseCompiler::acceptsCollectionOf(const DocFormState& form)
 
 bool ResponseCompiler::acceptsFieldsOf(DocFormState& form, const AddedResponse& response)
 {
-    const std::set<CAS::Text, TextOrder> names = namesIn(form);
+    const std::set<CAS::Text, TextOrder> names = CollectDataNames(form.getPDDoc());
     hasOtherFields_ = hasOtherFields(form, names);
     const bool isAsked = hasOtherFields_ || !response.otherForm.empty();
     if (!isAsked || dataSet_.getWorkflowBool("allowMismatchedForms"))

@@ -129,6 +129,14 @@ CAS::Text GetDataName(const FieldAdaptor& field)
         std::string_view{name}.substr(name.starts_with(formRoot) ? formRoot.size() : 0));
 }
 
+std::set<CAS::Text, TextOrder> CollectDataNames(PDDoc document)
+{
+    std::set<CAS::Text, TextOrder> names;
+    for (const FieldAdaptor& field : CollectDataObjects(document))
+        names.insert(GetDataName(field));
+    return names;
+}
+
 std::optional<CAS::Text> GetDataText(const FieldAdaptor& field)
 {
     return field.getPDField() ? textOfValue(*field.getPDField()) : textOfXFAValue(field);

@@ -4,6 +4,7 @@
 #include "forms/document/xfa_form/field_adaptor.h"
 
 #include <map>
+#include <set>
 
 // The fields of a form that hold data, as a table of responses shows them. Buttons, signatures,
 // passwords and pictures don't, nor what isn't exported. An exclusion group of an XFA form is one
@@ -12,6 +13,7 @@ std::vector<FieldAdaptor> CollectDataObjects(PDDoc document);
 // By which responses of one form are compared; the same whether or not the form is an XFA form that
 // has come to life.
 CAS::Text GetDataName(const FieldAdaptor& field);
+std::set<CAS::Text, TextOrder> CollectDataNames(PDDoc document);
 
 // Whether people can write into it there, or choose. What else it holds is its author's, or follows
 // from answers.

@@ -47,14 +47,6 @@ PDDoc openForm(const CAS::Path& path)
     return PDModel.openDoc(path.handle(), path.fileSystem(), nullptr, true);
 }
 
-std::set<CAS::Text, TextOrder> namesOfFields(PDDoc form)
-{
-    std::set<CAS::Text, TextOrder> names;
-    for (const FieldAdaptor& field : CollectDataObjects(form))
-        names.insert(GetDataName(field));
-    return names;
-}
-
 MendedForm compareForms(const CAS::Path& sentForm, const CAS::Path& ownForm)
 {
     const FormFile sent{openForm(sentForm)}, own{openForm(ownForm)};
@@ -77,7 +69,8 @@ MendedForm compareForms(const CAS::Path& sentForm, const CAS::Path& ownForm)
         = [](const CAS::Text& one, const CAS::Text& other) { return one.compare(other) == 0; };
     return isBlank && now->canFillIn() && !HasSignedField(own.get())
             && DigestComments(sent.get()) == DigestComments(own.get())
-            && std::ranges::equal(namesOfFields(sent.get()), namesOfFields(own.get()), areSame)
+            && std::ranges::equal(
+                CollectDataNames(sent.get()), CollectDataNames(own.get()), areSame)
             && !LacksCalculationsOf(sent.get(), own.get())
         ? MendedForm::goesOut
         : MendedForm::staysBehind;
