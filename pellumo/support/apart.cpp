@@ -188,7 +188,7 @@ bool runApartByParts(std::chrono::milliseconds time,
                 || !sendAll(pipe, part.data(), size))
                 ::_exit(1);
             const std::chrono::milliseconds used{std::clock() / (CLOCKS_PER_SEC / 1000)};
-            grantTime(std::max((time - used) / 3, std::chrono::milliseconds{1}));
+            grantTime((time - used) / 3);
         };
         try {
             work(send);
@@ -217,6 +217,7 @@ bool runApartByParts(std::chrono::milliseconds time,
 
 void grantTime(std::chrono::milliseconds time)
 {
+    time = std::max(time, std::chrono::milliseconds{1}); // none would be without end
     const auto seconds = std::chrono::duration_cast<std::chrono::seconds>(time);
     const std::chrono::microseconds rest = time - seconds;
     const itimerval left{.it_interval = {}, .it_value = {seconds.count(), rest.count()}};

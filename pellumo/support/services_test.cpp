@@ -98,6 +98,7 @@ TEST_F(ServicesTest, WorkThatIsDoneApartEndsInTime)
     const os::TimeGuard word;
     const auto whole = os::TimeGuard::timeForPart();
     EXPECT_EQ(runApart(50ms, endless), std::nullopt);
+    EXPECT_EQ(runApart(0ms, endless), std::nullopt);
     EXPECT_LT(os::TimeGuard::timeForPart(), whole - 40ms);
     std::vector<std::string> parts;
     EXPECT_TRUE(pellumo::support::runApartByParts(
