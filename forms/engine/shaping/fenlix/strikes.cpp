@@ -114,6 +114,10 @@ void StrikeBuffer::adjustPosition(
 void StrikeBuffer::attach(
     int base, bool chained, int index, bool relative, bool apply, Offset baseAnchor, Offset anchor)
 {
+    // No language has more marks on a letter, and a text could have millions there.
+    constexpr int mostMarks = 1000;
+    if (index - base > mostMarks)
+        return;
     FenlixStrike& strike = at(index);
     if (relative) {
         if (!apply)
