@@ -8,6 +8,7 @@
 #include "pellumo/app/notices.h"
 #include "pellumo/model/model.h"
 #include "pellumo/script/console.h"
+#include "pellumo/script/limits.h"
 #include "pellumo/ui/controls/window.h"
 #include "pellumo/ui/dialogs.h"
 #include "pellumo/ui/faults.h"
@@ -112,7 +113,9 @@ void CommandRun::runAll(FormUser& user)
     ui::person().answerAlert = [usual = ui::person().answerAlert](const ui::Alert& alert) {
         const ui::AlertAnswer given = usual(alert);
         if (alert.purpose == ui::Alert::asksLeave && given.button != 1) {
-            ui::tellPerson(leaveNotGiven(alert));
+            const std::string reason = leaveNotGiven(alert);
+            if (!script::isAnyRunning() || script::mayTell(reason.size())) // it may ask without end
+                ui::tellPerson(reason);
             wasWarned() = true;
         }
         return given;
