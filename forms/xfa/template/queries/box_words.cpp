@@ -152,10 +152,22 @@ private:
                 || (isBox(i) && isNameless(i) != isNameless(own_)))
                 return {};
             if (!isAnswer(i))
-                return isText(i) && !reading_.parts[i].labelled ? std::optional(i) : std::nullopt;
+                return isText(i) && !reading_.parts[i].labelled && !isBeforeBoxes(i)
+                    ? std::optional(i)
+                    : std::nullopt;
             first = i;
         }
         return findQuestionBeside(first, start);
+    }
+
+    bool isBeforeBoxes(std::size_t text) const
+    {
+        constexpr double widestGap = 30;
+        for (std::size_t i = 0; i < parts_.size(); ++i)
+            if (const double gap = parts_[i].left - parts_[text].right;
+                gap > 0 && gap < widestGap && areInLine(parts_[i], parts_[text]) && isAnswer(i))
+                return true;
+        return false;
     }
 
     // Unless it has boxes of its own below it.
@@ -169,6 +181,8 @@ private:
                 beside = i;
         if (!beside || !isText(*beside) || reading_.parts[*beside].labelled)
             return {};
+        if (isBeforeBoxes(*beside))
+            return beside;
         const XFASketchedPart& text = parts_[*beside];
         for (std::size_t i = 0; i < parts_.size(); ++i)
             if (isAnswer(i) && parts_[i].top > text.top && parts_[i].top - text.bottom < widestGap

@@ -224,6 +224,9 @@ XFASketchReading read(const std::vector<XFASketchedPart>& sketch, const Page& pa
                 && !os::isBeside(line.place, page.stops[*line.labelled].place)))
             continue;
         const std::size_t field = page.partOfStop[*line.labelled];
+        if (partOfLine(i) != field
+            && std::ranges::find(page.partOfText, field) != page.partOfText.end())
+            continue; // it has a caption of its own
         for (const std::size_t text : line.texts)
             result.parts[page.partOfText[text]].labelled = field;
         if (auto& label = result.parts[field].label; !label)

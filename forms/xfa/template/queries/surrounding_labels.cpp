@@ -134,8 +134,7 @@ private:
     // With what follows in a sentence.
     xqString goOnBehind(xqString text, Parts::const_iterator next, const Parts& line)
     {
-        if (next == line.end() || own().getTag() == XFATag::exclGroup || !isText(*next)
-            || (!parts_[own_].flow && isOfOther(*next)))
+        if (next == line.end() || own().getTag() == XFATag::exclGroup || !isText(*next))
             return text;
         const xqString& behind = textOf(*next);
         constexpr double widestGap = 10;
@@ -146,7 +145,8 @@ private:
             return behind;
         if (isNear && HasWord(behind) && !behind.view().ends_with(':')
             && (BeginsInSentence(IsHint(behind) ? text : behind)
-                || (next + 1 == line.end() && endsLine(behind))))
+                || (next + 1 == line.end() && endsLine(behind)
+                    && (parts_[own_].flow || !isOfOther(*next)))))
             text.append(" ... ").append(GetUntilLink(behind));
         return text;
     }
@@ -162,6 +162,15 @@ private:
     // What people read before they come to its line.
     xqString getNameOutside(const Parts& line)
     {
+        // That is the first field's, which the others may be parts of, as those of a date.
+        const auto own = std::ranges::find(line, own_);
+        if (own != line.begin() && !isText(own[-1]) && !parts_[own_].flow) {
+            constexpr double widestGap = 12;
+            if (!isFree(own[-1]) || parts_[own_].left - parts_[own[-1]].right > widestGap)
+                return {};
+            own_ = own[-1];
+            return getName();
+        }
         const Parts& order = reading_.order;
         auto first = std::ranges::find(order, own_);
         while (first != order.begin() && std::ranges::find(line, first[-1]) != line.end())

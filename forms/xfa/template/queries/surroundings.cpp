@@ -172,7 +172,7 @@ xqString XFASurroundings::getNameByHeads(const Parts& line)
     double distance = std::numeric_limits<double>::max(); // of two columns
     for (std::size_t i = first + 1; i < end; ++i)
         distance = std::min(distance, std::abs(centerOf(line[i]) - centerOf(line[i - 1])));
-    constexpr double sameLine = 3, sameStart = 1;
+    constexpr double sameLine = 13, sameStart = 1; // one head may have a line more
     const auto isAbove = [&](std::size_t text, std::size_t field) {
         return std::abs(parts_[text].left - parts_[field].left) < sameStart
             || (parts_[text].right - parts_[text].left <= 1.5 * distance

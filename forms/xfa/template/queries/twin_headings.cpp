@@ -39,14 +39,14 @@ public:
             return {}; // or told with the head of its column
         const std::size_t own = findOwnWords();
         for (const auto find : {&Twins::findBegin, &Twins::findHeading, &Twins::findHeadingAbove}) {
-            const xqString heading = (this->*find)(own);
-            const auto isOther = [&](std::size_t twin) {
-                return (!isText(twin) || reading_.parts[twin].labelled)
-                    && (this->*find)(twin) != heading;
-            };
-            if (!heading.isEmpty() && std::ranges::any_of(twins_, isOther)) {
-                const bool isSaid = words_.view().find(heading.view()) != std::string_view::npos;
-                return isSaid ? xqString() : heading;
+            const std::optional<std::size_t> heading = (this->*find)(own);
+            if (!heading || words_.view().find(textOf(*heading).view()) != std::string_view::npos)
+                continue;
+            for (const std::size_t twin : twins_) {
+                const std::optional<std::size_t> other
+                    = isHeadOfColumn(twin) ? heading : (this->*find)(twin);
+                if (!other || textOf(*other) != textOf(*heading))
+                    return isTitle(*heading, other) ? xqString() : textOf(*heading);
             }
         }
         return {};
@@ -67,30 +67,41 @@ private:
         return behind == twins_.begin() ? *behind : behind[-1];
     }
 
-    // As "Monday" before "from" and "to", or "Tea" in "[ ] Tea  Number ___"
-    xqString findBegin(std::size_t words)
+    // Of the whole form, where its parts have lesser ones.
+    bool isTitle(std::size_t heading, const std::optional<std::size_t>& other) const
     {
-        if (isText(words) && !reading_.parts[words].labelled)
-            return {}; // the head of a column
+        return heading == reading_.order.front() && other && getWeight(heading) > getWeight(*other);
+    }
+
+    bool isHeadOfColumn(std::size_t words) const
+    {
+        return isText(words) && !reading_.parts[words].labelled;
+    }
+
+    // As "Monday" before "from" and "to", or "Tea" in "[ ] Tea  Number ___"
+    std::optional<std::size_t> findBegin(std::size_t words) const
+    {
+        if (isHeadOfColumn(words))
+            return {};
         for (const std::size_t i : findLineOf(words))
             if (i == words)
                 break;
             else if (isText(i) && SaysWhat(textOf(i))
                 && (!reading_.parts[i].labelled || isAnswer(i)))
-                return textOf(i);
+                return i;
         return {};
     }
 
     // The last one that people have read before these words, and set off from them if any is.
-    std::optional<std::size_t> findLastHeading(std::size_t words)
+    std::optional<std::size_t> findHeading(std::size_t words) const
     {
         const Parts& order = reading_.order;
         const auto own = std::ranges::find(order, words);
         std::optional<std::size_t> nearest;
         for (auto i = std::make_reverse_iterator(own); i != order.rend(); ++i) {
-            if (!isHeading(*i))
+            if (!isHeading(*i) || areInLine(parts_[*i], parts_[words]))
                 continue;
-            if (getWeight(*i) > getWeight(words))
+            if (isHeadOfColumn(words) || getWeight(*i) > getWeight(words))
                 return *i;
             if (!nearest)
                 nearest = *i;
@@ -98,16 +109,10 @@ private:
         return nearest;
     }
 
-    xqString findHeading(std::size_t words)
-    {
-        const std::optional<std::size_t> last = findLastHeading(words);
-        return last ? textOf(*last) : xqString();
-    }
-
     // Headings may stand beside each other, above lines that go on from one column to the next.
-    xqString findHeadingAbove(std::size_t words)
+    std::optional<std::size_t> findHeadingAbove(std::size_t words) const
     {
-        const std::optional<std::size_t> last = findLastHeading(words);
+        const std::optional<std::size_t> last = findHeading(words);
         const auto distanceTo = [&](std::size_t i) {
             return std::max(
                 parts_[i].left - parts_[words].right, parts_[words].left - parts_[i].right);
@@ -117,10 +122,10 @@ private:
             if (last && areInLine(parts_[i], parts_[*last]) && isHeading(i)
                 && distanceTo(i) < distanceTo(*nearest))
                 nearest = i;
-        return nearest ? textOf(*nearest) : xqString();
+        return nearest;
     }
 
-    bool isHeading(std::size_t i)
+    bool isHeading(std::size_t i) const
     {
         const xqString& text = textOf(i);
         return !reading_.parts[i].labelled && SaysWhat(text) && !IsHint(text)
