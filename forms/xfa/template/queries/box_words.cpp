@@ -56,6 +56,8 @@ public:
             return question;
         if (!text)
             text = findTextBefore();
+        if (text && isBeforeBoxes(*text) && !areInLine(parts_[*text], parts_[own_]))
+            return {}; // the question of these
         return text && !reading_.parts[*text].labelled ? checkQuestion(*text, isOneOfSeveral())
                                                        : xqString();
     }
@@ -162,9 +164,12 @@ private:
 
     bool isBeforeBoxes(std::size_t text) const
     {
-        constexpr double widestGap = 30;
+        constexpr double widestGap = 36, widthOfLetter = 5;
+        const auto letters = static_cast<double>(UTF8ToUCS4(textOf(text).view()).size());
+        const double end = std::min( // most texts begin at the start of their own room
+            parts_[text].right, parts_[text].left + letters * widthOfLetter);
         for (std::size_t i = 0; i < parts_.size(); ++i)
-            if (const double gap = parts_[i].left - parts_[text].right;
+            if (const double gap = parts_[i].left - end;
                 gap > 0 && gap < widestGap && areInLine(parts_[i], parts_[text]) && isAnswer(i))
                 return true;
         return false;

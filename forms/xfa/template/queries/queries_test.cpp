@@ -571,7 +571,30 @@ TEST_F(TemplateQueries, FieldsAreCalledByWhatPeopleReadAroundThem)
                 words("Monday") + words("from", 90, 0, 20) + field("y", 110)
                     + words("Tuesday", 0, 20) + words("from", 90, 20, 20) + field("x", 110, 20),
                 "Tuesday. from"},
+            {"position",
+                words("Mother") + words("Father", 200) + box("Name", 0, 20) + box("Name", 200, 20)
+                    + words("Doctor", 0, 60)
+                    + at(0, 80, 90, "<field name='x'>" + captionOf("Name") + "</field>"),
+                "Doctor. Name"},
+            // Each text names one field, and what is left is a heading
+            {"position",
+                words("First name") + words("Surname", 100) + field("y", 0, 11)
+                    + field("y", 100, 11) + words("Street", 0, 28)
+                    + at(0, 39, 190, "<field name='y'/>") + words("Town", 0, 56)
+                    + at(0, 67, 190, "<field name='x'/>") + words("Your order", 0, 90)
+                    + words("Article", 0, 110) + field("y", 0, 121),
+                "Town"},
+            {"position",
+                words("Bank details") + field("x", 0, 20) + words("Holder", 0, 33)
+                    + field("y", 0, 50) + words("IBAN", 0, 63),
+                "Holder"},
             // What boxes answer
+            {"position",
+                words("Hungry?") + box("yes", 0, 14) + box("no", 0, 28) + words("Tired?", 0, 50)
+                    + box("yes", 0, 64) + box("x", 0, 78) + words("Cold?", 200)
+                    + box("yes", 200, 14) + words("Ill?", 200, 44) + box("yes", 200, 58)
+                    + box("no", 200, 72),
+                "Tired? x"},
             {"tb", words("Which?") + in("lr-tb", box("y") + box("x")), "Which? x"},
             {"tb", words("Sports") + box("x") + box("y"), "Sports. x"},
             {"position", box("y", 90) + box("x", 90, 14) + words("Pay by"), "Pay by. x"},
