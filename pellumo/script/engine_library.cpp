@@ -2,7 +2,6 @@
 
 #include "pellumo/core/errors.h"
 #include "system/engine_promises.h"
-#include "system/engine_timer.h"
 
 #include <cstdlib>
 #include <dlfcn.h>
@@ -54,7 +53,6 @@ EngineLibrary load()
     ENGINE_FUNCTIONS(FUNCTION)
 #undef FUNCTION
     os::EnginePromises::enqueue = dlsym(library, os::EnginePromises::nameOfEnqueue);
-    os::EngineTimer::dispatchAfter = dlsym(library, os::EngineTimer::nameOfDispatchAfter);
     // The engine reads its options when it is first used. A function that ended with a call would
     // leave no trace of having made it, and so pass for its own caller: see isCalledByConsole().
     setenv("JSC_useTailCalls", "false", 1);

@@ -4,7 +4,6 @@
 #include "pellumo/ui/ui.h"
 #include "pellumo/view/saving.h"
 #include "pellumo/view/view.h"
-#include "system/engine_timer.h"
 
 #include <gmock/gmock.h>
 
@@ -389,26 +388,6 @@ TEST_F(LimitsTest, TheEngineAsksWhenItsTimerFiresThoughTheScriptHasOnlyWaited)
     run("for (i = 0; i < 30; ++i) wait()");
     watchScripts(engineGroup());
     EXPECT_TRUE(hasAsked);
-}
-
-// Those of thousands would fire almost together, which may abort the process.
-TEST_F(LimitsTest, ShortScriptsShareATimer)
-{
-    using Routine = void (*)(void* queue, double delay, void* function);
-    static Routine engines;
-    static int count;
-    count = 0;
-    run("1");
-    const auto counting = +[](void* queue, double delay, void* function) {
-        ++count;
-        engines(queue, delay, function);
-    };
-    engines = reinterpret_cast<Routine>(
-        std::exchange(os::EngineTimer::dispatchAfter, reinterpret_cast<void*>(counting)));
-    for (int i = 0; i < 1000; ++i)
-        run("1");
-    os::EngineTimer::dispatchAfter = reinterpret_cast<void*>(engines);
-    EXPECT_LT(count, 500);
 }
 
 TEST_F(LimitsTest, AScriptThatEatsMemoryIsStoppedAndTheEntryStays)

@@ -48,7 +48,7 @@ constexpr std::int64_t leastMicrosecondsOfDocument = 100'000,
 constexpr std::int64_t graceMilliseconds = 15'000;
 constexpr std::int64_t graceMegabytes = 1024;
 constexpr milliseconds sampleInterval{10};
-// Timers of the engine that fire almost together abort the process: see system/engine_timer.h.
+// Timers of the engine that fire almost together abort the process: see system/engine_clock.cpp.
 constexpr double secondsBetweenQuestions = 0.25;
 
 struct Usage {
