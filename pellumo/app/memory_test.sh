@@ -86,9 +86,10 @@ grep -q "saved as $work/shared-2.pdf" "$work/err" && cmp -s "$work/shared.pdf" "
     && [ "$(stat -c %a "$work/shared-2.pdf")" = 600 ] || fail 'entries are lost, or put into a file that is another one by now'
 # One that has gone, as an attachment does, costs nothing. Who goes on with such words has his entries in a data file.
 cp "$sample" "$work/gone.pdf"
-(sleep 1; rm "$work/gone.pdf") &
+: >"$work/err"
+(until grep -qs 'I am open' "$work/err"; do sleep 0.1; done; rm "$work/gone.pdf") &
 heavy=(import "$work/text.fdf")
-"$program" "$work/gone.pdf" type name Ann script 'for (const end = Date.now() + 2000; Date.now() < end;);' "${heavy[@]}" \
+"$program" "$work/gone.pdf" type name Ann script 'app.alert("I am open"); for (const end = Date.now() + 2000; Date.now() < end;);' "${heavy[@]}" \
     "${heavy[@]}" "${heavy[@]}" "${heavy[@]}" "${heavy[@]}" "${heavy[@]}" save "$work/late.pdf" >"$work/out" 2>"$work/err" </dev/null
 [ ! -e "$work/late.pdf" ] && grep -q "is in $work/late.xml" "$work/err" && grep -q Ann "$work/late.xml" || fail "what was entered is lost: $(cat "$work/err")"
 # An order that has drawn its number by chance has another one then.

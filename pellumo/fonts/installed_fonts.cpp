@@ -12,6 +12,7 @@
 #include FT_TRUETYPE_TABLES_H
 #include <fontconfig/fontconfig.h>
 #include <malloc.h>
+#include <memory>
 #include <set>
 #include <tuple>
 #include <unordered_map>
@@ -296,7 +297,8 @@ InstalledFont* findInstalledFont(std::string_view name)
 // font has.
 static bool isInAnyFont(char32_t character)
 {
-    static const FcCharSet* const all = [] {
+    const auto destroy = [](FcCharSet* characters) { FcCharSetDestroy(characters); };
+    static const std::unique_ptr<FcCharSet, decltype(destroy)> all([] {
         FcCharSet* characters = FcCharSetCreate();
         const FcFontSet* const fonts = FcConfigGetFonts(nullptr, FcSetSystem);
         for (int i = 0; fonts && i < fonts->nfont; ++i) {
@@ -305,8 +307,8 @@ static bool isInAnyFont(char32_t character)
                 FcCharSetMerge(characters, own, nullptr);
         }
         return characters;
-    }();
-    return FcCharSetHasChar(all, character);
+    }());
+    return FcCharSetHasChar(all.get(), character);
 }
 
 InstalledFont* findInstalledFontWith(char32_t character)
