@@ -1121,6 +1121,17 @@ merge 0 "$work/cover.csv" "$work"/{cover.txt,cover.pdf}
 tells 'cover.txt/#2: .*did not take these values.*: cover (x)\.'
 grep -q '"Off","Dee"' "$work/cover.csv" || fail 'a box without a tick is told in two ways'
 
+# What data lack is as the form begins, and its totals are calculated of that, also where they stay as they begin.
+expect 0 '' resources/letter.pdf draw Tx who 1 30,400 draw Tx fee 1 300,400 draw Tx gift 1 300,350 draw Tx total 1 300,300 script '
+    getField("total").setAction("Calculate", "event.value = Number(getField(\"fee\").value) + Number(getField(\"gift\").value)")
+    for (const name of ["fee", "total"]) getField(name).defaultValue = getField(name).value = "45"' save "$work/fee.pdf"
+echo "<xfdf xmlns='http://ns.adobe.com/xfdf/'><f href='fee.pdf'/><fields><field name='who'><value>Ann</value></field></fields></xfdf>" >"$work/fee.xfdf"
+printf 'who\tgift\nBob\t0\nCem\t5\n' >"$work/fee.txt"
+open=$work/fee.pdf merge 0 "$work/fee.csv" "$work"/fee.{txt,xfdf}
+[ "$(tr '\r' '\n' <"$work/fee.csv" | grep -o '"[A-Z].*' | tr '\n' ' ')" = '"Bob","45","0","45" "Cem","45","5","50" "Ann","45",,"45" ' ] ||
+    fail "data lack what their form begins with: $(tr '\r' '\n' <"$work/fee.csv")"
+! grep -q 'stay as\|again' "$work/err" || fail "a total that nobody has sent is said to be: $(cat "$work/err")"
+
 # A viewer without scripts leaves the price of the former choice. What people may have written themselves stays.
 expect 0 '' resources/letter.pdf draw ComboBox fruit 1 30,400 draw Tx price 1 300,400 draw Tx sum 1 300,300 script '
     getField("fruit").setItems([["Apple", "a"], ["Berry", "b"]])

@@ -279,12 +279,16 @@ bool HaveOtherConstants(const ExportRow& row, const ExportRow& constants)
     });
 }
 
-EmptyFormTotals::EmptyFormTotals(PDDoc form)
+EmptyFormTotals::EmptyFormTotals(PDDoc form, const FieldTexts& begun)
 {
     const EmptyTrial trial;
     const std::set<std::u16string> none;
-    for (const auto& [field, value] : CompleteReturnedData(form, none, {}).values)
-        cells_[field].setFromUnicode(QuoteCell(value.units()));
+    for (const auto& [field, value] : CompleteReturnedData(form, none, {}).values) {
+        const auto before = begun.find(std::u16string{field.units()});
+        if (before == begun.end()
+            || before->second != std::vector{FormString::fromText(value.handle())})
+            cells_[field].setFromUnicode(QuoteCell(value.units()));
+    }
 }
 
 ExportRow EmptyFormTotals::without(ExportRow row) const
@@ -391,7 +395,7 @@ DataForm::DataForm(WholeForm& whole)
     , begun{readTexts(form)}
     , constants{readConstants(form, begun)}
     , choices{readFirstChoices(form)}
-    , emptyTotals{whole.calculates ? EmptyFormTotals{form} : EmptyFormTotals{}}
+    , emptyTotals{whole.calculates ? EmptyFormTotals{form, begun} : EmptyFormTotals{}}
     , numbers{form}
     , lists{ReadFormLists(form)}
     , changesLists{ChangesLists(whole.scripts)}

@@ -143,7 +143,7 @@ std::set<std::u16string> FillInRow(PDDoc form, const ExportRow& row, const Field
 class EmptyFormTotals {
 public:
     EmptyFormTotals() = default;
-    explicit EmptyFormTotals(PDDoc form);
+    EmptyFormTotals(PDDoc form, const FieldTexts& begun);
     ExportRow without(ExportRow row) const;
 
 private:

@@ -83,13 +83,13 @@ bool saysWhatWasSent(CPDField& field, const FormString& sent, const FormString& 
 }
 
 // A price may depend on no other field. A date that does is that of today.
-bool replacesSent(CPDField& field, const FormString& result, bool asksForFields)
+bool replacesSent(CPDField& field, const FormString& result, bool asksForFields, bool wasSent)
 {
     if (!IsCalculatedText(FieldAdaptor{field}))
         return asksForFields;
     const CAS::Text sent = field.getValueKey(FormString::utf16).toText();
-    return sent.isEmpty() ? asksForFields || numberOf(field, result.toText())
-                          : asksForFields && isOldTotal(field, sent, result.toText());
+    return sent.isEmpty() || !wasSent ? asksForFields || numberOf(field, result.toText())
+                                      : asksForFields && isOldTotal(field, sent, result.toText());
 }
 
 // Data that hold some of a form's answers alone. Without `given` they hold all.
@@ -114,12 +114,15 @@ public:
             ofGiven_.insert(total);
     }
     bool hasAllFor(const std::u16string& total) const { return !incomplete_.contains(total); }
+    // Or else the field has what the form begins with.
+    bool has(const std::u16string& name) const { return !given_ || given_->contains(name); }
     // What was sent, and the form can't calculate.
     bool keeps(CPDField& field, const FormString& result)
     {
         const std::u16string name{field.getFullName().units()};
         const CAS::Text sent = field.getValueKey(FormString::utf16).toText();
-        if (!incomplete_.contains(name) || sent.isEmpty() || numberOf(field, sent) == 0.0)
+        if (!has(name) || !incomplete_.contains(name) || sent.isEmpty()
+            || numberOf(field, sent) == 0.0)
             return false;
         // Where nothing is there that it is calculated of, it contradicts nothing.
         if (isOldTotal(field, sent, result.toText()) && ofGiven_.contains(name)
@@ -624,11 +627,12 @@ ReturnedTotals CalculateReturnedTotals(PDDoc form, const FieldNames* given, Sent
                 return asksForFields;
             const bool mayBeOld
                 = sentTotals == SentTotals::mayBeOld || field.getFlags() & flagReadOnly;
-            const bool isTaken = mayBeOld && replacesSent(field, result, asksForFields)
+            const bool isTaken = mayBeOld
+                && replacesSent(field, result, asksForFields, part.has(name))
                 && !part.keeps(field, result);
             if (isTaken) {
                 taken.insert(name);
-            } else if (part.hasAllFor(name) && isByHand(field, result.toText())) {
+            } else if (part.has(name) && part.hasAllFor(name) && isByHand(field, result.toText())) {
                 const FormString sent = field.getValueKey(FormString::utf16);
                 if (mayBeOld && asksForFields && !IsSameTotal(sent.toText(), {}))
                     totals.ofNothing.push_back({field.getFullName().toText(), sent.toText()});
@@ -645,16 +649,17 @@ ReturnedTotals CalculateReturnedTotals(PDDoc form, const FieldNames* given, Sent
         const bool isHalf = withoutFunctions.contains(std::u16string{name.units()});
         if (isHalf)
             totals.withoutFunctions.push_back({name.toText(), sent});
-        if (now.compare(sent) == 0)
+        const bool wasSent = part.has(std::u16string{name.units()});
+        if (now.compare(sent) == 0 && (wasSent || isHalf || now.isEmpty()))
             continue;
         const bool isSame = saysWhatWasSent(
             *field, FormString::fromText(sent.handle()), FormString::fromText(now.handle()));
-        if (isHalf || (!isSame && !isOldTotal(*field, sent, now))) {
+        if (isHalf || (wasSent && !isSame && !isOldTotal(*field, sent, now))) {
             field->setValueText(FormString::fromText(sent.handle()));
             field->regenerateAppearances({}, false);
             continue;
         }
-        if (!isSame)
+        if (wasSent && !isSame)
             totals.replaced.push_back({name.toText(), sent});
         totals.values.emplace(GetDataName(FieldAdaptor{*field}), now);
         part.addDefaultsOf(*field, totals.defaults);
