@@ -236,6 +236,19 @@ holds "$work/after.pdf" 'f[0].who[0]	text	Jill' 'f[0].paid[0]	checkbox	1' 'f[0].
 tr -d '\n' <"$work/after.xml" | grep -q '<who>Jill<.*<paid>1<' || fail 'the data are others than were signed'
 pdftotext "$work/after.pdf" - | grep -q Jill || fail 'the page shows something else than was signed'
 
+# What another program has filled in behind a signature, and has not drawn, is on the page and on paper.
+echo '<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.0/"><subform name="f" layout="tb"><pageSet><pageArea>
+    <contentArea w="523pt" h="720pt"/><medium short="595pt" long="842pt"/></pageArea></pageSet><field name="tenant" w="200pt" h="22pt"/>
+    <field name="seal" w="99pt" h="20pt"><ui><signature/></ui></field></subform></template></xfa>' >"$work/flat.xdp"
+"$forms/xfa/to_pdf.py" "$work/flat.xdp" "$form"
+sign "$form" 'f[0].seal[0]' default
+overwrite "$form" '/V ()' '/V (Jill)'
+expect 0 '' "$form" fields print "$work/paper.pdf" save "$work/copy.pdf"
+for file in paper copy; do
+    pdftotext "$work/$file.pdf" - | tr -d ' ' | grep -q Jill || fail "$file: what was filled in behind a signature is not there: $(cat "$work/out")"
+done
+valid "$work/copy.pdf"
+
 # So it is with what a signature is over and doesn't lock. What somebody has changed since gives way, and is told.
 "$forms/xfa/to_pdf.py" "$work/lease.xdp" "$form"
 expect 0 '' "$form" type 'f[0].free[0]' Jane press 'f[0].paid[0]' save "$work/mine.pdf"

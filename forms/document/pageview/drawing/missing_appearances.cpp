@@ -401,11 +401,28 @@ std::unordered_set<CosObj> findSignedLooks(PDDoc document)
     return looks;
 }
 
+// An XFA form whose pages stand in the file is drawn like any other.
+bool isSignedOnPages(PDDoc document)
+{
+    return HasXFAForm(document) ? !isDrawnByXFAForm(document) && HasSignedField(document)
+                                : IsSignedPlainForm(document);
+}
+
+bool hasSignedLook(CWidget& widget)
+{
+    const PDDoc document = widget.getDocument();
+    if (!GetDocScriptState(document, true)->signedLooks) {
+        auto looks = findSignedLooks(document);
+        GetDocScriptState(document, true)->signedLooks = std::move(looks);
+    }
+    return GetDocScriptState(document, true)->signedLooks->contains(widget.getAnnotDict());
+}
+
 // Whether it shows what others have written behind the last signature, and that leaves it open.
 bool isOpenBehindSignature(CWidget& widget)
 {
-    return IsSignedPlainForm(widget.getDocument()) && CanFormChangeField(*widget.getField())
-        && !IsAsSigned(widget);
+    return isSignedOnPages(widget.getDocument()) && CanFormChangeField(*widget.getField())
+        && !IsLockedInXFAForm(*widget.getField()) && !hasSignedLook(widget);
 }
 
 // Whether the page shows another state than a check box or radio button has got from a program that
@@ -501,8 +518,8 @@ void showTick(CWidget& widget)
 bool mayReplaceLook(CWidget& widget)
 {
     const PDDoc document = widget.getDocument();
-    return HasXFAForm(document) ? !isDrawnByXFAForm(document) && !HasSignedField(document)
-                                : !IsSignedPlainForm(document) || isOpenBehindSignature(widget);
+    return !isDrawnByXFAForm(document)
+        && (!isSignedOnPages(document) || isOpenBehindSignature(widget));
 }
 
 // Widgets that a signature locks, and that have a look for the screen and for paper alone.
@@ -607,10 +624,9 @@ static void completeAll(PDDoc document, CPDFieldTree* tree, bool isForFile)
     // Any other form has been completed as it was opened.
     const bool areLeftToViewers = isSigned && FormNeedsAppearances(PDModel.getCosDoc(document));
     const bool isXFA = HasXFAForm(document);
-    const bool mayReplace = !isXFA || (!isDrawnByXFAForm(document) && !isSigned);
-    // Of an XFA form, it is the same for all, and takes a look at each field to find out.
+    const bool mayReplace = !isDrawnByXFAForm(document);
     const auto mayReplaceThis
-        = [&](CWidget& widget) { return mayReplace && (isXFA || mayReplaceLook(widget)); };
+        = [&](CWidget& widget) { return mayReplace && (!isSigned || mayReplaceLook(widget)); };
     std::vector<std::uint32_t> found, doubtful; // format scripts may delete fields
     for (std::uint32_t i = 0; i < tree->getTerminalFieldCount(); ++i) {
         CPDField& field = *tree->getTerminalField(i);
@@ -686,14 +702,7 @@ void LeaveNoLooksToViewers(PDDoc document)
 
 bool IsAsSigned(CWidget& widget)
 {
-    const PDDoc document = widget.getDocument();
-    if (!IsSignedPlainForm(document))
-        return false;
-    if (!GetDocScriptState(document, true)->signedLooks) {
-        auto looks = findSignedLooks(document);
-        GetDocScriptState(document, true)->signedLooks = std::move(looks);
-    }
-    return GetDocScriptState(document, true)->signedLooks->contains(widget.getAnnotDict());
+    return IsSignedPlainForm(widget.getDocument()) && hasSignedLook(widget);
 }
 
 void ForgetLooksBehindSignature(PDDoc document)
