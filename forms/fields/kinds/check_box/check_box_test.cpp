@@ -67,6 +67,8 @@ TEST_F(CheckBoxTest, AValueThatNamesAStateCountsAndOtherwiseThePage)
              {"/a", {{"a", "/Off"}}, "a /a"}, {"/a", {{"a", "/Off"}, {"b", "/b"}}, "a /a /Off"},
              {"/a", {{"a", "null"}}, "a /a"},
              {"/a", {{"a", "/Off"}, {"a", "/a"}}, "a /Off /a"}, // whose states are called the same
+             {"/a /Ff 33587200", {{"a", "/Off"}, {"a", "/a"}, {"b", "/Off"}},
+                 "a /a /a /Off"}, // in unison
              {"/Off", {{"a", "/a"}}, "a /a", "Off /a"},
              {"null", {{"a", "/Off"}, {"b", "/b"}}, "b /Off /b"},
              {"/x", {{"a", "/x"}}, "a /a"}, // the only state that can be meant

@@ -343,13 +343,15 @@ void CChkBxBasedField::takeClickedNamesake()
 }
 
 // Where one of them is in that state already, it stays the only one: others may be called the same.
+// Radio buttons in unison turn on together, and browsers mark one of them alone.
 void CChkBxBasedField::showState(const std::vector<CosObj>& widgets, Atom state)
 {
     const auto isIn = [&](CosObj widget) {
         const auto shown = GetDictValueOfType(widget, "AS"_atom, CosKind::name);
         return shown && Cos.getNameAtom(*shown) == state && GetDrawnOnState(widget) == state;
     };
-    if (std::ranges::any_of(widgets, isIn))
+    const bool areInUnison = getType() == "RadioButton"_atom && getFlags() & flagRadiosInUnison;
+    if (!areInUnison && std::ranges::any_of(widgets, isIn))
         return;
     const DocFlagsGuard openingIsNoChange{getDocument()};
     for (const CosObj widget : widgets)
