@@ -502,4 +502,14 @@ for kind in --needs-rendering --written --dynamic; do
     grep -q 'Write it like "2031-12-25"' "$work/err" || fail "$kind: people are told to write what is refused"
 done
 
+# Data of the form itself are of no other version, also where a group has texts alone and stands in them as an empty element.
+form headed "<subform name='head'><draw><value><text>Town hall</text></value></draw></subform><field name='who'/>
+    <exclGroup name='pay'><field><ui><checkButton/></ui><items><text>c</text></items></field>
+    <field><ui><checkButton/></ui><items><text>t</text></items></field></exclGroup>
+    <field name='day'><ui><choiceList/></ui><items><text>Monday</text></items><items save='1' presence='hidden'><text>1</text></items></field>" ''
+expect 0 '' "$work/headed.pdf" type 'f[0].who[0]' Ann choose 'f[0].day[0]' Monday export "$work/data.xml"
+grep -q '<head' "$work/data.xml" || fail 'a group is not in the data'
+expect 0 '^f.0..day.0.	dropdown	1$' "$work/headed.pdf" import "$work/data.xml" fields
+[ ! -s "$work/err" ] || fail "data of the form count as others: $(cat "$work/err")"
+
 finish

@@ -106,12 +106,17 @@ bool haveOtherFields(
     bool areWhole = std::ranges::any_of(names, [](const auto& name) { return !name.second; });
     bool lackField = false;
     std::set<std::string, std::less<>> known;
+    const auto addNames = [&](const XFANode& part) {
+        for (XFANodeImpl* node = GetXFABoundData(part.get()); node; node = node->getParent())
+            known.emplace(node->getName().view());
+        for (XFANodeImpl* node = part.get(); node; node = node->getParent())
+            known.emplace(node->getName().view());
+    };
+    for (const XFANode& group : nodes.getRows()) // which may have no fields
+        addNames(group);
     for (const XFANode& field : nodes.getFields()) {
+        addNames(field);
         XFANodeImpl* const value = GetXFABoundData(field.get());
-        for (XFANodeImpl* node = value; node; node = node->getParent())
-            known.emplace(node->getName().view());
-        for (XFANodeImpl* node = field.get(); node; node = node->getParent())
-            known.emplace(node->getName().view());
         if (!value || MayBeLeftOutOfXFAData(*field))
             continue;
         const auto name = names.find(value->getName().view());
