@@ -100,19 +100,21 @@ public:
     {
     }
 
-    // The largest part of the form that can be read at once, up to a page; null if even the nearest
-    // is too large.
+    // The largest part of the form that can be read at once, up to a page; null where that is less
+    // than stands near the field, as in a long list.
     XFANodeImpl* findPage() const
     {
         constexpr double heightOfPage = 400;
         XFANodeImpl* page = nullptr;
+        std::size_t count = 0;
         for (XFANodeImpl* around = own_.getParent();
              around && (isGroupOfSketch(*around) || around->getTag() == XFATag::exclGroup);
              around = around->getParent()) {
             std::size_t left = mostPartsOfPage;
             if (!hasAtMost(*around, left))
-                break;
+                return count < enough ? nullptr : page;
             page = around;
+            count = mostPartsOfPage - left;
             if (getSide(*page, XFATag::h) > heightOfPage)
                 break;
         }
@@ -125,7 +127,6 @@ public:
             mostParts_ = mostPartsOfPage;
             return sketch(*page).parts;
         }
-        constexpr std::size_t enough = 20;
         Block block = sketchLeaf(own_);
         for (XFANodeImpl* around = own_.getParent();
              around && around->isContainer() && around->getTag() != XFATag::pageArea
@@ -136,7 +137,7 @@ public:
     }
 
 private:
-    static constexpr std::size_t mostPartsOfPage = 500;
+    static constexpr std::size_t mostPartsOfPage = 500, enough = 20;
 
     static bool hasAtMost(XFANodeImpl& container, std::size_t& left)
     {

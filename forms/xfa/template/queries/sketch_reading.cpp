@@ -215,8 +215,29 @@ XFASketchReading read(const std::vector<XFASketchedPart>& sketch, const Page& pa
         if (!isCaption && std::ranges::find(result.order, part) == result.order.end())
             result.order.push_back(part);
     }
+    // What is read in one go may begin with a heading, in larger letters.
+    const auto textsOfLine = [&](std::size_t line) {
+        std::vector<std::size_t> own = read.lines[line].texts;
+        const double height = os::heightOf(page.texts.places[own.back()]);
+        own.erase(own.begin(), std::ranges::find_if(own, [&](std::size_t text) {
+            return os::heightOf(page.texts.places[text]) < height * 1.05;
+        }));
+        return own;
+    };
     const auto partOfLine
-        = [&](std::size_t line) { return page.partOfText[read.lines[line].texts.front()]; };
+        = [&](std::size_t line) { return page.partOfText[textsOfLine(line).front()]; };
+    const auto wordsOfLine = [&](std::size_t line) {
+        std::string all;
+        std::optional<std::size_t> last;
+        for (const std::size_t text : textsOfLine(line))
+            if (const std::size_t part = page.partOfText[text]; part != std::exchange(last, part)) {
+                XFANodeImpl* const node = sketch[part].node;
+                const xqString words = node->getTag() == XFATag::draw ? GetXFACellText(*node)
+                                                                      : xqString(texts.words[text]);
+                all.append(all.empty() ? "" : " ").append(words.view());
+            }
+        return all;
+    };
     for (std::size_t i = 0; i < read.lines.size(); ++i) {
         const os::PageLine& line = read.lines[i];
         if (!line.labelled || page.stops[*line.labelled].kind == os::TabStop::Kind::box
@@ -227,26 +248,14 @@ XFASketchReading read(const std::vector<XFASketchedPart>& sketch, const Page& pa
         if (partOfLine(i) != field
             && std::ranges::find(page.partOfText, field) != page.partOfText.end())
             continue; // it has a caption of its own
-        for (const std::size_t text : line.texts)
+        for (const std::size_t text : textsOfLine(i))
             result.parts[page.partOfText[text]].labelled = field;
-        if (auto& label = result.parts[field].label; !label)
-            label = partOfLine(i);
+        if (XFASketchReading::Part& own = result.parts[field]; !own.label) {
+            own.label = partOfLine(i);
+            own.words = xqString(wordsOfLine(i));
+        }
     }
-    const std::vector<os::BoxName> boxes
-        = os::findNamesOfBoxes(texts, read, stops, [&](std::size_t line) {
-              std::string all;
-              std::optional<std::size_t> last;
-              for (const std::size_t text : read.lines[line].texts)
-                  if (const std::size_t part = page.partOfText[text];
-                      part != std::exchange(last, part)) {
-                      XFANodeImpl* const node = sketch[part].node;
-                      const xqString words = node->getTag() == XFATag::draw
-                          ? GetXFACellText(*node)
-                          : xqString(texts.words[text]);
-                      all.append(all.empty() ? "" : " ").append(words.view());
-                  }
-              return all;
-          });
+    const std::vector<os::BoxName> boxes = os::findNamesOfBoxes(texts, read, stops, wordsOfLine);
     for (std::size_t i = stops.size(); i-- > 0;) { // so that the first of a group comes last
         XFASketchReading::Part& part = result.parts[page.partOfStop[stops[i].number]];
         part.question = xqString(boxes[i].question);

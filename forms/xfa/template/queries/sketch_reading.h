@@ -11,7 +11,8 @@
 struct XFASketchReading {
     struct Part {
         std::optional<std::size_t> labelled; // the field whose label this text is
-        std::optional<std::size_t> label; // of this field; the first of several
+        std::optional<std::size_t> label; // of this field, or where that begins
+        xqString words; // of the whole label
         // Of a box, or the first one of a group
         xqString question, answer;
     };

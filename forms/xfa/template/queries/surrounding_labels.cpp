@@ -25,8 +25,8 @@ public:
         if (const xqString name = getNameByHeads(line); !name.isEmpty())
             return name;
         const auto place = std::ranges::find(line, own_);
-        if (const std::optional<std::size_t> label = findLabelOutside(line))
-            return textOf(*label);
+        if (hasLabelOutside(line))
+            return reading_.parts[own_].words;
         const Parts before(std::make_reverse_iterator(place), line.rend());
         const xqString text = getWordsBefore(before, true);
         return text.isEmpty() ? getNameOutside(line) : goOnBehind(text, place + 1, line);
@@ -34,17 +34,17 @@ public:
 
 private:
     // Above or below the field, where that is read with it.
-    std::optional<std::size_t> findLabelOutside(const Parts& line)
+    bool hasLabelOutside(const Parts& line)
     {
         const std::optional<std::size_t> label = reading_.parts[own_].label;
         if (!label || std::ranges::find(line, *label) != line.end() || isInOtherTable(*label)
             || (isBelow(own_) && (!hasOtherBelow() || areHintsBelow())))
-            return {};
+            return false;
         auto before = std::ranges::find(reading_.order, own_);
         while (before != reading_.order.begin() && isText(before[-1]))
             if (*--before == *label)
-                return label;
-        return {};
+                return true;
+        return false;
     }
 
     bool isInOtherTable(std::size_t i) const
