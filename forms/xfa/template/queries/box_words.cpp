@@ -10,8 +10,6 @@
 #include <cmath>
 #include <functional>
 #include <optional>
-#include <string_view>
-#include <utility>
 
 namespace {
 

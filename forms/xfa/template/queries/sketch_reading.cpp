@@ -31,11 +31,12 @@ double inPoints(XFANodeImpl& node, XFATag length)
 // As "I agree to the rules.", which asks for nothing, and unlike "Postal code no."
 bool isSentence(const xqString& text)
 {
-    constexpr std::size_t longestShortForm = 4;
+    constexpr std::size_t longestShortForm = 4, longestLabel = 500;
     const std::string_view words = text.view();
     const std::size_t blank = words.rfind(' ');
-    return words.ends_with('.') && blank != words.npos
-        && words.size() - blank - 2 > longestShortForm;
+    return words.size() > longestLabel
+        || (words.ends_with('.') && blank != words.npos
+            && words.size() - blank - 2 > longestShortForm);
 }
 
 // Nobody has laid out the texts, so their lines are about where they will be.

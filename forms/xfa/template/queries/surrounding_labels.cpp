@@ -8,7 +8,6 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
-#include <limits>
 #include <optional>
 
 namespace {
@@ -24,9 +23,9 @@ public:
         const Parts line = findLine();
         if (const xqString name = getNameByHeads(line); !name.isEmpty())
             return name;
-        const auto place = std::ranges::find(line, own_);
         if (hasLabelOutside(line))
             return reading_.parts[own_].words;
+        const auto place = std::ranges::find(line, own_);
         const Parts before(std::make_reverse_iterator(place), line.rend());
         const xqString text = getWordsBefore(before, true);
         return text.isEmpty() ? getNameOutside(line) : goOnBehind(text, place + 1, line);
@@ -34,7 +33,7 @@ public:
 
 private:
     // Above or below the field, where that is read with it.
-    bool hasLabelOutside(const Parts& line)
+    bool hasLabelOutside(const Parts& line) const
     {
         const std::optional<std::size_t> label = reading_.parts[own_].label;
         if (!label || std::ranges::find(line, *label) != line.end() || isInOtherTable(*label)
@@ -67,7 +66,7 @@ private:
     }
 
     // As "Name" above a field, and "(in full)" below it
-    bool areHintsBelow()
+    bool areHintsBelow() const
     {
         const Parts& order = reading_.order;
         return std::ranges::all_of(order, [&](std::size_t i) {
@@ -104,7 +103,7 @@ private:
     // Of what stands before the field, or above it; the nearest come first. Signs, units and
     // numbers say less. The further parts of a date or number, as in "Born ___ / ___", have the
     // name of the first one.
-    xqString getWordsBefore(const Parts& before, bool isInLine)
+    xqString getWordsBefore(const Parts& before, bool isInLine) const
     {
         xqString nearest;
         for (const std::size_t i : before) {
@@ -132,7 +131,7 @@ private:
     }
 
     // With what follows in a sentence.
-    xqString goOnBehind(xqString text, Parts::const_iterator next, const Parts& line)
+    xqString goOnBehind(xqString text, Parts::const_iterator next, const Parts& line) const
     {
         if (next == line.end() || own().getTag() == XFATag::exclGroup || !isText(*next))
             return text;

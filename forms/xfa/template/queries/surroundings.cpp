@@ -90,6 +90,8 @@ XFASurroundings::Parts XFASurroundings::findLineOf(std::size_t part) const
 {
     const Parts& order = reading_.order;
     const auto own = std::ranges::find(order, part);
+    if (own == order.end())
+        return {part};
     const auto goesOn = [&](std::size_t one, std::size_t next) {
         return areInLine(parts_[one], parts_[next]) && parts_[one].left < parts_[next].left;
     };
