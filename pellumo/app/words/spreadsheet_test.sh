@@ -1122,13 +1122,15 @@ tells 'cover.txt/#2: .*did not take these values.*: cover (x)\.'
 grep -q '"Off","Dee"' "$work/cover.csv" || fail 'a box without a tick is told in two ways'
 
 # What data lack is as the form begins, and its totals are calculated of that, also where they stay as they begin.
-expect 0 '' resources/letter.pdf draw Tx who 1 30,400 draw Tx fee 1 300,400 draw Tx gift 1 300,350 draw Tx total 1 300,300 script '
+expect 0 '' resources/letter.pdf draw Tx who 1 30,400 draw Tx fee 1 300,400 draw Tx gift 1 300,350 draw Tx total 1 300,300 \
+    draw Tx town 1 300,250 draw CheckBox news 1 300,200 script '
     getField("total").setAction("Calculate", "event.value = Number(getField(\"fee\").value) + Number(getField(\"gift\").value)")
-    for (const name of ["fee", "total"]) getField(name).defaultValue = getField(name).value = "45"' save "$work/fee.pdf"
+    for (const [name, value] of [["fee", "45"], ["total", "45"], ["town", "Graz"], ["news", "On"]])
+        getField(name).defaultValue = getField(name).value = value' save "$work/fee.pdf"
 echo "<xfdf xmlns='http://ns.adobe.com/xfdf/'><f href='fee.pdf'/><fields><field name='who'><value>Ann</value></field></fields></xfdf>" >"$work/fee.xfdf"
 printf 'who\tgift\nBob\t0\nCem\t5\n' >"$work/fee.txt"
 open=$work/fee.pdf merge 0 "$work/fee.csv" "$work"/fee.{txt,xfdf}
-[ "$(tr '\r' '\n' <"$work/fee.csv" | grep -o '"[A-Z].*' | tr '\n' ' ')" = '"Bob","45","0","45" "Cem","45","5","50" "Ann","45",,"45" ' ] ||
+[ "$(tr '\r' '\n' <"$work/fee.csv" | grep -o '"[A-Z].*' | tr '\n' ' ')" = '"Bob","45","0","45",, "Cem","45","5","50",, "Ann","45",,"45","Graz","On" ' ] ||
     fail "data lack what their form begins with: $(tr '\r' '\n' <"$work/fee.csv")"
 ! grep -q 'stay as\|again' "$work/err" || fail "a total that nobody has sent is said to be: $(cat "$work/err")"
 
@@ -1136,6 +1138,9 @@ open=$work/fee.pdf merge 0 "$work/fee.csv" "$work"/fee.{txt,xfdf}
 expect 0 '' resources/letter.pdf draw ComboBox fruit 1 30,400 draw Tx price 1 300,400 draw Tx sum 1 300,300 script '
     getField("fruit").setItems([["Apple", "a"], ["Berry", "b"]])
     getField("fruit").setAction("Validate", "app.alert(event.value); getField(\"price\").value = event.value == \"Berry\" ? 20 : 10")
+tells 'fee.xfdf: .*begins with: news (On)\.' # some programs leave out a box without its tick
+expect 0 '' "$work/fee.pdf" import "$work/fee.xfdf"
+grep -q 'keep their values: news (On)\.' "$work/err" || fail 'nobody hears of a tick that may not have been given'
     getField("sum").setAction("Calculate", "event.value = 2 * getField(\"price\").value")' type fruit Berry type fruit Apple save "$work/open.pdf" \
     script 'getField("price").readonly = true' save "$work/locked.pdf"
 for form in open locked; do expect 0 '' --no-scripts "$work/$form.pdf" type fruit Berry save "$work/$form-berry.pdf"; done

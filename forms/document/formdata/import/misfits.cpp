@@ -224,6 +224,16 @@ void ImportMisfits::addOtherItem(const CAS::Text& list, const std::u16string& sh
     choices_.emplace_back(list).value.setFromUnicode(shown);
 }
 
+bool IsKnownToBegin(CPDField& field)
+{
+    const auto read = [&](Atom key) {
+        return MakeValueString(GetInheritedEntry(field.getDict(), key), FormString::pdfText);
+    };
+    const bool hasSeveralItems = IsArray(GetInheritedEntry(field.getDict(), "V"_atom));
+    return field.getType() != "CheckBox"_atom
+        && (HasDefaultValue(field) || (!hasSeveralItems && read("V"_atom) == read("DV"_atom)));
+}
+
 void ImportMisfits::noteKept(PDDoc document, const std::vector<FormString>& givenNames)
 {
     CPDFieldTree* const fields = GetAllFields(document, true);
@@ -245,13 +255,8 @@ void ImportMisfits::noteKept(PDDoc document, const std::vector<FormString>& give
     fields->forEachField(true, [&](CPDField* field) {
         const Atom type = field->getType();
         const CosObj value = GetInheritedEntry(field->getDict(), "V"_atom);
-        const CosObj begun = GetInheritedEntry(field->getDict(), "DV"_atom);
-        const bool isDefault = HasDefaultValue(*field)
-            || (!IsArray(value) // of several items
-                && MakeValueString(value, FormString::pdfText)
-                    == MakeValueString(begun, FormString::pdfText));
         const bool isEntered = type != "Button"_atom && type != "Sig"_atom && !IsBlankValue(value)
-            && !isFixed(*field) && !IsCalculated(*field) && !isDefault;
+            && !isFixed(*field) && !IsCalculated(*field) && !IsKnownToBegin(*field);
         if (isEntered && !given.contains(field) && !givenData.contains(dataOf(*field)))
             addKept(*field);
         // An XFA form tells of these itself, and a box without its tick is an answer.

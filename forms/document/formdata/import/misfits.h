@@ -21,6 +21,11 @@ FormString GetFixedValue(CPDField& field);
 // Whether the data have another one there.
 bool HasOtherFixedValue(CPDField& field, const FormString& given);
 
+// Whether nobody has to hear that a field which data don't mention keeps what it begins with. Some
+// programs leave out boxes without their tick: then one that is ticked may be a consent that nobody
+// has given.
+bool IsKnownToBegin(CPDField& field);
+
 // What a form doesn't take of the data that come in.
 class ImportMisfits {
 public:

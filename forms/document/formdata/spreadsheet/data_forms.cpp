@@ -2,6 +2,7 @@
 
 #include "forms/document/formdata/export/field_selection.h"
 #include "forms/document/formdata/import/given_values.h"
+#include "forms/document/formdata/import/misfits.h"
 #include "forms/document/formdata/import/xfa_choices.h"
 #include "forms/document/formdata/spreadsheet/form_of_copy.h"
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
@@ -9,7 +10,6 @@
 #include "forms/fields/above/responses.h"
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/base/field.h"
-#include "forms/fields/formats/meant_values.h"
 #include "forms/fields/formats/shown_numbers.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/kinds/choice/choice_field.h"
@@ -66,22 +66,23 @@ ExportRow readConstants(PDDoc form, const FieldTexts& begun)
 
 // Those that aren't exported have no cells in the rows of PDFs either. Of somebody's answer, only
 // what the form's author has fixed holds for others.
-ExportRow readFirstChoices(PDDoc form)
+ExportRow readFirstEntries(PDDoc form)
 {
-    ExportRow choices;
+    ExportRow entries;
     const bool isBlank = !TotalsOfCopies::hasAnswers(form), isAnswer = isLocked(form);
     GetAllFields(form, true)->forEachField(true, [&](CPDField* field) {
         const bool isButton = dynamic_cast<CChkBxBasedField*>(field);
-        if (!(isButton || field->getType() == "ComboBox"_atom) || !IsInAllExports(*field))
+        if (field->getType() == "ListBox"_atom || !IsInAllExports(*field)
+            || FieldAdaptor{*field}.isCalculated())
             return true;
         const bool isOwn = isBlank || (!isAnswer && (field->getFlags() & flagReadOnly));
         const FormString text
             = isOwn ? field->getValueKey(FormString::utf16) : field->getDVText(FormString::utf16);
         if (isButton || !text.isEmpty())
-            choices[field->getFullName().toText()].setFromUnicode(QuoteCell(text.units()));
+            entries[field->getFullName().toText()].setFromUnicode(QuoteCell(text.units()));
         return true;
     });
-    return ReadDataCells(form, choices).cells;
+    return entries;
 }
 
 std::set<std::u16string> namesInOneForm(const std::set<std::u16string>& fields)
@@ -394,7 +395,7 @@ DataForm::DataForm(WholeForm& whole)
     , fieldsOfOne{namesInOneForm(whole.fields)}
     , begun{readTexts(form)}
     , constants{readConstants(form, begun)}
-    , choices{readFirstChoices(form)}
+    , firstEntries{readFirstEntries(form)}
     , emptyTotals{whole.calculates ? EmptyFormTotals{form, begun} : EmptyFormTotals{}}
     , numbers{form}
     , lists{ReadFormLists(form)}
@@ -593,6 +594,49 @@ static std::vector<ReadCells> readByEach(
     return all;
 }
 
+void PutCellsOfForm(
+    const DataForm& form, const std::string& rowKey, ExportRow own, CollectedFiles& collected)
+{
+    const ReadCells read = ReadDataCells(form.form, own);
+    for (const auto& [column, cell] : read.cells)
+        own[column] = cell;
+    for (const auto& [column, number] : read.numbers) {
+        collected.numbers.columns.emplace(column, number);
+        collected.numbers.ofRows[rowKey][column] = number;
+    }
+    for (const auto& [column, cell] : own)
+        collected.columns.add(column);
+    ExportRow& cells = collected.rows[rowKey];
+    own.merge(cells);
+    cells = std::move(own);
+}
+
+// Some programs leave out of FDF and XFDF what nobody has entered or chosen.
+static void putFirstEntries(
+    DataRow& row, const std::vector<const DataForm*>& readers, CollectedFiles& collected)
+{
+    const auto beginsWith = [&](const auto& entry) {
+        return std::ranges::all_of(readers, [&](const DataForm* form) {
+            const auto own = form->firstEntries.find(entry.first);
+            return own != form->firstEntries.end() && own->second.compare(entry.second) == 0
+                && form->columns.haveAllOf(row.asWritten);
+        });
+    };
+    const DataForm& form = *readers.front();
+    ExportRow missing;
+    for (const auto& entry : form.firstEntries) {
+        if (collected.rows[row.key].contains(entry.first) || !beginsWith(entry))
+            continue;
+        missing.insert(entry);
+        CPDField* const field = FindFieldByName(
+            GetAllFields(form.form, true), FormString::fromText(entry.first.handle()));
+        if (const CAS::Text text = TextOfCell(entry.second); text.units() != u"Off" && field
+            && !(field->getFlags() & flagReadOnly) && !IsKnownToBegin(*field))
+            row.begun.push_back({entry.first, text});
+    }
+    PutCellsOfForm(form, row.key, std::move(missing), collected);
+}
+
 void ReadDataRow(
     DataRow& row, const std::vector<const DataForm*>& readers, CollectedFiles& collected)
 {
@@ -645,26 +689,9 @@ void ReadDataRow(
         if (form == readers.front())
             row.uncertain = FindForeignValues(row.form, form->files, read);
     }
-    ExportRow& cells = collected.rows[row.key];
-    // Some programs leave out of FDF and XFDF what nobody has chosen.
-    const auto beginsWith = [&](const auto& choice) {
-        return std::ranges::all_of(readers, [&](const DataForm* form) {
-            const auto own = form->choices.find(choice.first);
-            return own != form->choices.end() && own->second.compare(choice.second) == 0
-                && form->columns.haveAllOf(row.asWritten);
-        });
-    };
     if (isVersionThere && !readers.empty() && !row.hasAllFields)
-        for (const auto& choice : readers.front()->choices)
-            if (!cells.contains(choice.first) && beginsWith(choice)) {
-                collected.columns.add(choice.first);
-                cells.insert(choice);
-                CPDField* const field = FindFieldByName(GetAllFields(readers.front()->form, true),
-                    FormString::fromText(choice.first.handle()));
-                if (const CAS::Text text = TextOfCell(choice.second); text.units() != u"Off"
-                    && field && !(field->getFlags() & flagReadOnly) && !HasDefaultValue(*field))
-                    row.begun.push_back({choice.first, text});
-            }
+        putFirstEntries(row, readers, collected);
+    ExportRow& cells = collected.rows[row.key];
     for (const auto& [column, cell] : meant.cells())
         if (!meant.undecided().contains(column))
             cells[column] = cell;

@@ -172,7 +172,7 @@ struct DataForm {
     const std::set<std::u16string> fieldsOfOne; // of the forms that are joined in it
     const FieldTexts begun; // with the prices and the like that its author has put there
     const ExportRow constants; // of these, what nobody can fill in
-    const ExportRow choices; // in boxes, radio buttons and dropdowns, before anybody makes any
+    const ExportRow firstEntries; // before anybody makes any, but for what it calculates
     const EmptyFormTotals emptyTotals;
     const FormNumbers numbers;
     const FormLists lists;
@@ -196,6 +196,10 @@ std::vector<XFAOwnValue> FindForeignValues(
 // Such values stay in their row as they are, which is told.
 void KeepAsWritten(
     const std::string& rowKey, const std::vector<XFAOwnValue>& values, CollectedFiles& collected);
+
+// Values of the form's own fields go into a row, in the place of those that it has.
+void PutCellsOfForm(
+    const DataForm& form, const std::string& rowKey, ExportRow own, CollectedFiles& collected);
 
 // Writes what the data mean into their row. What the forms read otherwise stays as it is, and is
 // noted.

@@ -18,21 +18,11 @@ namespace {
 void putTotals(const DataForm& form, const DataRow& row, const CompletedTotals& totals,
     CollectedFiles& collected)
 {
-    ExportRow& cells = collected.rows[row.key];
-    ExportRow others = std::exchange(cells, {});
+    ExportRow cells;
     for (const auto* const values : {&totals.values, &totals.defaults})
-        for (const auto& [column, value] : *values) {
-            collected.columns.add(column);
+        for (const auto& [column, value] : *values)
             cells[column].setFromUnicode(QuoteCell(value.units()));
-        }
-    const ReadCells read = ReadDataCells(form.form, cells);
-    for (const auto& [column, cell] : read.cells)
-        cells[column] = cell;
-    for (const auto& [column, number] : read.numbers) {
-        collected.numbers.columns.emplace(column, number);
-        collected.numbers.ofRows[row.key][column] = number;
-    }
-    cells.merge(others);
+    PutCellsOfForm(form, row.key, std::move(cells), collected);
 }
 
 // The data have fields that no form here has: theirs is another version, which may calculate
