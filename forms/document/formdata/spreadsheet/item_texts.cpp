@@ -230,7 +230,7 @@ MixedLists findMixedLists(const CollectedFiles& collected)
             languages.push_back(lists);
         for (const auto& [column, items] : lists->items) {
             versions[WithoutIndices(column)].add(items, language);
-            beside.addList(WithoutIndices(column), items);
+            beside.addList(WithoutIndices(column), items, lists->buttons.contains(column));
         }
         buttons.add(*lists);
     }
@@ -365,15 +365,13 @@ ButtonNumbers numbersAmong(ButtonNumbers codes)
     return codes.size() > 1 && std::ranges::any_of(codes, isNumber) ? codes : ButtonNumbers{};
 }
 
-// Those of a group whose texts stand beside its buttons, and in none of them.
-ButtonNumbers numbersWithoutTexts(const XFANode& node, const ListItems& items)
+ButtonNumbers readButtonNumbers(const XFANode& node, const ListItems& items)
 {
     ButtonNumbers codes;
     if (castObject<XFAExclGroupImpl>(node.get()))
         for (const auto& [code, text] : items)
-            if (code == text)
-                codes.insert(code);
-    return codes.size() == items.size() ? numbersAmong(std::move(codes)) : ButtonNumbers{};
+            codes.insert(code);
+    return numbersAmong(std::move(codes));
 }
 
 }
@@ -542,9 +540,12 @@ FormLists ReadFormLists(XFAFormModelImpl& form)
             lists.texts.insert(name);
             continue;
         }
-        if (ButtonNumbers numbers = numbersWithoutTexts(node, items); !numbers.empty()) {
+        if (ButtonNumbers numbers = readButtonNumbers(node, items); !numbers.empty()) {
             lists.buttons[name] = std::move(numbers);
-            continue;
+            // Their texts may stand beside the buttons, and in none of them.
+            if (std::ranges::all_of(
+                    items, [](const auto& item) { return item.first == item.second; }))
+                continue;
         }
         if (const xqString caption = GetNodeCaptionText(node); !caption.isEmpty())
             lists.captions.emplace(name, NewASTextFromXQString(caption).units());
@@ -671,8 +672,10 @@ std::optional<std::size_t> FindItemUnknownToData(CPDField& field)
 
 bool HaveOtherNumbers(CPDField& buttons, CPDField& others)
 {
-    const ButtonNumbers own = ReadButtonNumbers(buttons), there = ReadButtonNumbers(others);
-    return own != there && (ReadListItems(buttons).empty() || ReadListItems(others).empty());
+    const auto haveTexts
+        = [](CPDField& field) { return HasItems(field) && !ReadListItems(field).empty(); };
+    return ReadButtonNumbers(buttons) != ReadButtonNumbers(others)
+        && !(haveTexts(buttons) && haveTexts(others));
 }
 
 ListItems ReadListItems(const XFANode& node)
@@ -780,11 +783,15 @@ std::optional<std::u16string> FindChosenItem(
         : std::nullopt;
 }
 
-void CodesBesideWords::addList(const std::u16string& column, const ListItems& items)
+void CodesBesideWords::addList(
+    const std::u16string& column, const ListItems& items, bool areButtons)
 {
     for (const auto& [code, text] : items)
-        if (code != text)
+        if (code != text) {
             codes_[column].insert(code);
+            if (!areButtons)
+                lists_.insert(column);
+        }
 }
 
 void CodesBesideWords::addButtons(const std::u16string& column, std::set<std::u16string> states)
@@ -799,11 +806,14 @@ bool CodesBesideWords::contains(const std::u16string& column) const
     if (codes == codes_.end())
         return false;
     const auto isCode = [&](const std::u16string& state) { return codes->second.contains(state); };
+    // The second button is not the item with the code 2.
+    const auto areOthers = [&](const std::set<std::u16string>& states) {
+        return std::ranges::none_of(states, isCode)
+            || (lists_.contains(column) && !numbersAmong(states).empty());
+    };
     const auto buttons = states_.find(column);
     return texts_.contains(column)
-        || (buttons != states_.end()
-            && std::ranges::any_of(buttons->second,
-                [&](const auto& states) { return std::ranges::none_of(states, isCode); }));
+        || (buttons != states_.end() && std::ranges::any_of(buttons->second, areOthers));
 }
 
 void NumbersOfButtons::add(const FormLists& form)
@@ -813,6 +823,9 @@ void NumbersOfButtons::add(const FormLists& form)
         if (!form.items.contains(column))
             withoutTexts_.insert(WithoutIndices(column));
     }
+    for (const auto& [column, items] : form.items)
+        if (!form.buttons.contains(column)) // a list has none
+            numbers_[WithoutIndices(column)].emplace();
 }
 
 std::set<std::u16string> NumbersOfButtons::findOthers() const

@@ -104,17 +104,17 @@ private:
 };
 
 // The columns in which the codes of a list would stand beside something else: another version of
-// the form has a text field in its place, or buttons whose states are none of its codes.
+// the form has a text field in its place, or buttons that have numbers, or none of its codes.
 class CodesBesideWords {
 public:
-    void addList(const std::u16string& column, const ListItems& items);
+    void addList(const std::u16string& column, const ListItems& items, bool areButtons);
     void addText(const std::u16string& column) { texts_.insert(column); }
     void addButtons(const std::u16string& column, std::set<std::u16string> states);
     bool contains(const std::u16string& column) const;
 
 private:
     std::map<std::u16string, std::set<std::u16string>> codes_;
-    std::set<std::u16string> texts_;
+    std::set<std::u16string> lists_, texts_;
     std::map<std::u16string, std::set<std::set<std::u16string>>> states_;
 };
 

@@ -113,7 +113,8 @@ void ListCodes::add(PDDoc form)
             beside_.addText(name);
         else if (isList && field)
             beside_.addButtons(name, ReadWordlessStates(*field));
-        beside_.addList(name, items);
+        beside_.addList(
+            name, items, lists.buttons.contains(std::u16string{GetDataName(list).units()}));
         if (beside_.contains(name))
             mixed_.insert(name);
         if (!isList)
