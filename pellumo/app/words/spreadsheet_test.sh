@@ -1138,14 +1138,14 @@ open=$work/fee.pdf merge 0 "$work/fee.csv" "$work"/fee.{txt,xfdf}
 [ "$(tr '\r' '\n' <"$work/fee.csv" | grep -o '"[A-Z].*' | tr '\n' ' ')" = '"Bob","45","0","45",, "Cem","45","5","50",, "Ann","45",,"45","Graz","On" ' ] ||
     fail "data lack what their form begins with: $(tr '\r' '\n' <"$work/fee.csv")"
 ! grep -q 'stay as\|again' "$work/err" || fail "a total that nobody has sent is said to be: $(cat "$work/err")"
+tells 'fee.xfdf: .*begins with: news (On)\.' # some programs leave out a box without its tick
+expect 0 '' "$work/fee.pdf" import "$work/fee.xfdf"
+grep -q 'keep their values: news (On)\.' "$work/err" || fail 'nobody hears of a tick that may not have been given'
 
 # A viewer without scripts leaves the price of the former choice. What people may have written themselves stays.
 expect 0 '' resources/letter.pdf draw ComboBox fruit 1 30,400 draw Tx price 1 300,400 draw Tx sum 1 300,300 script '
     getField("fruit").setItems([["Apple", "a"], ["Berry", "b"]])
     getField("fruit").setAction("Validate", "app.alert(event.value); getField(\"price\").value = event.value == \"Berry\" ? 20 : 10")
-tells 'fee.xfdf: .*begins with: news (On)\.' # some programs leave out a box without its tick
-expect 0 '' "$work/fee.pdf" import "$work/fee.xfdf"
-grep -q 'keep their values: news (On)\.' "$work/err" || fail 'nobody hears of a tick that may not have been given'
     getField("sum").setAction("Calculate", "event.value = 2 * getField(\"price\").value")' type fruit Berry type fruit Apple save "$work/open.pdf" \
     script 'getField("price").readonly = true' save "$work/locked.pdf"
 for form in open locked; do expect 0 '' --no-scripts "$work/$form.pdf" type fruit Berry save "$work/$form-berry.pdf"; done
@@ -1179,18 +1179,18 @@ merge 0 "$work/asks.csv" "$work/asks.pdf"
 expect 0 '' resources/letter.pdf draw ListBox where 1 30,400 draw ComboBox town 1 30,300 draw Tx sum 1 300,300 script '
     getField("where").multipleSelection = true
     getField("where").setItems([["Bonn", "b"], ["Bonn, West", "b,w"], ["West", "w"], ["Hamm", "h"]])
-    getField("town").setItems(["Paris", "Lyon"])
-    getField("sum").setAction("Calculate", "event.value = {Paris: 20, Lyon: 30}[getField(\"town\").value]")' save "$work/town.pdf"
+    getField("town").setItems(["Paris", "Évry"])
+    getField("sum").setAction("Calculate", "event.value = {Paris: 20, Évry: 30}[getField(\"town\").value]")' save "$work/town.pdf"
 for chosen in 'b,w,h' 'Bonn, West,Hamm' 'b\,w,h'; do
-    printf 'town\twhere\nlyon\t%s\n' "$chosen" >"$work/town.txt"
-    expect 0 '^b,w;h Lyon$' "$work/town.pdf" import "$work/town.txt" \
+    printf 'town\twhere\névry\t%s\n' "$chosen" >"$work/town.txt"
+    expect 0 '^b,w;h Évry$' "$work/town.pdf" import "$work/town.txt" \
         script 'getField("where").value.join(";") + " " + getField("town").value'
     merge 0 "$work/town.csv" "$work"/town.{txt,pdf}
-    tr '\r' '\n' <"$work/town.csv" | grep -q '"b,w,h","Lyon","30"$' || fail "$chosen: $(tr '\r' '\n' <"$work/town.csv")"
+    tr '\r' '\n' <"$work/town.csv" | grep -q '"b,w,h","Évry","30"$' || fail "$chosen: $(tr '\r' '\n' <"$work/town.csv")"
 done
-printf 'town\twhere\nLyons\th\n' >"$work/town.txt"
+printf 'town\twhere\nÉvrys\th\n' >"$work/town.txt"
 merge 0 "$work/town.csv" "$work"/town.{txt,pdf}
-tells 'town.txt: .*did not take these values.*: town (Lyons)\.'
+tells 'town.txt: .*did not take these values.*: town (Évrys)\.'
 
 # A damaged field costs the others nothing; a value holds over stale rich text; paragraphs stay apart.
 sed -i 's/V(one two.rthree)/V(newer)/; s|/Fields\[|&<</T(untyped)/Subtype/Widget/V(x)>>|' "$work/raw.pdf"

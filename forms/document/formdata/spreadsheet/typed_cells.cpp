@@ -40,6 +40,8 @@
 #include <set>
 #include <vector>
 
+#include <unicode/unistr.h>
+
 namespace {
 
 // Scripts write neither leading nor trailing zeros, and most codes with a point have some.
@@ -380,8 +382,9 @@ std::vector<CAS::Text> GetValuesOfItems(
     const auto isBefore = [](const FormString& one, const FormString& other) {
         return one.compareChars(other) < 0;
     };
-    const auto isBeforeInAnyCase = [](const FormString& one, const FormString& other) {
-        return one.compareNoCase(other) < 0;
+    const auto inAnyCase = [](const FormString& text) {
+        const std::u16string units = text.units();
+        return icu::UnicodeString{units.data(), static_cast<std::int32_t>(units.size())}.foldCase();
     };
     struct Alike {
         std::size_t item;
@@ -390,12 +393,12 @@ std::vector<CAS::Text> GetValuesOfItems(
     const std::vector<ChoiceOption> items = field.buildOptionList(FormString::utf16).options;
     std::set<FormString, decltype(isBefore)> keys(isBefore);
     std::map<FormString, FormString, decltype(isBefore)> keysOfShown(isBefore);
-    std::map<FormString, Alike, decltype(isBeforeInAnyCase)> alike(isBeforeInAnyCase);
+    std::map<icu::UnicodeString, Alike> alike;
     for (std::size_t i = 0; i < items.size(); ++i) {
         keys.insert(items[i].key());
         keysOfShown.emplace(items[i].display, items[i].key());
         for (const FormString& name : {items[i].key(), items[i].display}) {
-            const auto [known, isNew] = alike.emplace(name, Alike{i, true});
+            const auto [known, isNew] = alike.emplace(inAnyCase(name), Alike{i, true});
             known->second.isOnlyOne &= known->second.item == i;
         }
     }
@@ -403,7 +406,7 @@ std::vector<CAS::Text> GetValuesOfItems(
     for (const CAS::Text& text : texts) {
         const FormString typed = FormString::fromText(text.handle());
         const auto shown = keysOfShown.find(typed);
-        const auto similar = alike.find(typed);
+        const auto similar = alike.find(inAnyCase(typed));
         if (keys.contains(typed))
             values.push_back(text);
         else if (shown != keysOfShown.end())

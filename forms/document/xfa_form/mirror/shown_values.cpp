@@ -22,6 +22,7 @@
 #include "forms/xfa/template/queries/widget_queries.h"
 #include "pellumo/api/amount_marks.h"
 #include "pellumo/api/numeric_text.h"
+#include "pellumo/api/same_entry.h"
 
 #include <unordered_set>
 
@@ -37,7 +38,10 @@ xqString findItemAlike(XFAFieldImpl& field, const xqString& text)
         return found;
     for (std::int32_t i = 0; i < field.getItemCount(); ++i) {
         const xqString value = field.getSaveItem(i);
-        if (value.compareNoCase(text) && field.getDisplayItem(i).compareNoCase(text))
+        const auto isAlike = [&](const xqString& name) {
+            return isSameText(name.view(), text.view(), Capitals::areShown);
+        };
+        if (!isAlike(value) && !isAlike(field.getDisplayItem(i)))
             continue;
         if (!found.isEmpty())
             return {};
