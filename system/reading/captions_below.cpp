@@ -9,6 +9,7 @@
 #include <iterator>
 #include <map>
 #include <optional>
+#include <ranges>
 #include <set>
 #include <string>
 #include <utility>
@@ -191,11 +192,20 @@ private:
         };
         const auto isHead = [&](const Row* row) {
             const std::optional<std::size_t> next = findFieldBelow(row->texts[0].place);
-            return next && isBare(*next) && !hasCaption(nearest, *next)
+            return next && needsCaption(*next) && !hasCaption(nearest, *next)
                 && !hasCaption(captions, *next);
         };
         while (std::erase_if(nearest, isHead) > 0)
             continue;
+        // Those above them are alike, though a heading may be as near to the first field.
+        for (const Row& row : rows | std::views::reverse)
+            if (touchesFieldsAbove(row)) {
+                const std::optional<std::size_t> next = findFieldBelow(row.texts[0].place);
+                if (next && std::ranges::any_of(nearest, [&](const Row* lower) {
+                        return lower->above[0] == *next && areAsLarge(row, *lower);
+                    }))
+                    nearest.push_back(&row);
+            }
         captions.insert(nearest.begin(), nearest.end());
     }
 
@@ -214,25 +224,34 @@ private:
         return std::nullopt;
     }
 
-    // As where an empty line follows each caption. The fields have no other text near them.
+    // The fields have no other text near them.
     bool isNearestToFieldsAbove(const Row& row) const
     {
-        if (row.above.empty())
-            return false;
-        const double top = row.texts[0].place.top, most = 0.6 * row.height;
-        return std::ranges::all_of(rowOf(row.above[0]), [&](std::size_t i) {
-            const FixedRect& field = stops_[i].place;
-            const double gap = field.bottom - top;
-            const auto isNear = [&](const FixedRect& other) {
-                return isAboveOrBelow(other, field) && middleOf(other) > field.top
-                    && double(other.bottom) - field.top < gap + most;
-            };
-            return gap < most && isBare(i) && std::ranges::none_of(stops_, isNear, &TabStop::place)
-                && std::ranges::none_of(lines_, isNear, &PageLine::place);
+        return touchesFieldsAbove(row)
+            && std::ranges::all_of(rowOf(row.above[0]), [&](std::size_t i) {
+                   const FixedRect& field = stops_[i].place;
+                   const double most = field.bottom - double(row.texts[0].place.top) + nearby(row);
+                   const auto isNear = [&](const FixedRect& other) {
+                       return isAboveOrBelow(other, field) && middleOf(other) > field.top
+                           && double(other.bottom) - field.top < most;
+                   };
+                   return std::ranges::none_of(stops_, isNear, &TabStop::place)
+                       && std::ranges::none_of(lines_, isNear, &PageLine::place);
+               });
+    }
+
+    // And nothing below it, as where an empty line follows each caption.
+    bool touchesFieldsAbove(const Row& row) const
+    {
+        return !row.above.empty() && std::ranges::all_of(rowOf(row.above[0]), [&](std::size_t i) {
+            return double(stops_[i].place.bottom) - row.texts[0].place.top < nearby(row)
+                && isBare(i);
         }) && std::ranges::all_of(row.texts, [&](const Text& text) {
-            return isFarFromNext(text.place, most);
+            return isFarFromNext(text.place, nearby(row));
         });
     }
+
+    static double nearby(const Row& row) { return 0.6 * row.height; }
 
     bool isBelowEachField(const Row& row) const
     {
@@ -490,7 +509,7 @@ private:
             below.insert(row->below.begin(), row->below.end());
         }
         const auto countBare = [&](const std::set<std::size_t>& fields) {
-            return std::ranges::count_if(fields, [&](std::size_t i) { return isBare(i); });
+            return std::ranges::count_if(fields, [&](std::size_t i) { return needsCaption(i); });
         };
         const std::ptrdiff_t bare = countBare(above), moreBare = bare - countBare(below);
         if (moreBare != 0)
@@ -499,6 +518,12 @@ private:
         const bool areCaptions = bare > 0
             || std::ranges::all_of(group, [&](const Row* row) { return areInParentheses(*row); });
         return areCaptions ? more : std::min(more, std::ptrdiff_t{0});
+    }
+
+    // The first field of a line of words, as "[ ] euros are due on [ ]", has these.
+    bool needsCaption(std::size_t stop) const
+    {
+        return isBare(stop) && !hasTextBehind(stops_[stop].place);
     }
 
     bool isBare(std::size_t stop) const

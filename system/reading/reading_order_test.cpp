@@ -288,6 +288,15 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
                  "Signature of the father"},
                 "Name: [1     ] May it appear? (2) yes (3) no Place and date [4        ] Signature "
                 "of the mother [5        ] Signature of the father [6        ] "},
+            // Also below a heading, and above a line that begins with a field
+            {{"Applicant", "[1       ]", "Name", "", "[2       ]", "Street", "",
+                 "[3 ] euros are due on [4 ]"},
+                "Applicant Name [1       ] Street [2       ] [3 ] euros are due on [4 ] "},
+            {{"Landlord     Tenant", "", "[1      ]    [2      ]", "First name   First name", "",
+                 "[3      ]    [4      ]", "Last name    Last name", "",
+                 "[5 ] euros are due on [6 ]"},
+                "Landlord First name [1      ] Last name [3      ] Tenant First name [2      ] "
+                "Last name [4      ] [5 ] euros are due on [6 ] "},
             // What begins below a unit
             {{"Height [1 ] cm, weight [2 ]  kg", "Passport no.:    [3  ]  issued on [4     ]"},
                 "Height [1 ] cm, weight [2 ] kg Passport no.: [3  ] issued on [4     ] "},
