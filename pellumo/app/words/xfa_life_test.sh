@@ -114,6 +114,11 @@ expect 0 '' "$work/still.pdf" type 'f[0].who[0]' Joe press 'f[0].ok[0]' type 'f[
 [ "$(data "$work/told.pdf" 'concat(//who, //ok, //born, //other, count(//f/*))')" = Joeyes2021-06-05kept4 ] \
     || fail "the data has not what was typed: $(cat "$work/data.xml")"
 holds "$work/told.pdf" 'f[0].who[0]	text	Joe' 'f[0].other[0]	text	' 'f[0].sum[0]	text	'
+# So it is before that, for those who export the data and for scripts.
+expect 0 '' "$work/still.pdf" type 'f[0].who[0]' Joe script 'console.println(xfa.datasets.saveXML())' \
+    type 'f[0].who[0]' Jim export "$work/told.xml"
+grep -q '>Joe<' "$work/err" || fail 'a script reads data without what was typed'
+grep -q '>Jim<' "$work/told.xml" || fail "the exported data has not what was typed: $(cat "$work/told.xml")"
 
 # Scripts of older forms may change their template, and those of newer ones not.
 form change "<field name='a'/>$(button say '$host.messageBox("Hi")')$(button go 'xfa.template.f.a.h = "1in"; a.rawValue = "changed"' \

@@ -9,6 +9,7 @@
 #include "forms/document/xfa_form/mirror/field_mirror.h"
 #include "forms/document/xfa_form/mirror/shown_use.h"
 #include "forms/document/xfa_form/mirror/stored_values.h"
+#include "forms/document/xfa_form/mirror/typed_values.h"
 #include "forms/document/xfa_form/packets/known_data.h"
 #include "forms/document/xfa_form/saving/passwords.h"
 #include "forms/document/xfa_form/xdp/data_files.h"
@@ -83,6 +84,7 @@ bool exportData(const CAS::Path& path, PDDoc document, std::int32_t format,
             form->isTemporary = true;
             form->loadDataForExport(submissions > 0);
         }
+        StoreTypedValues(*form);
         std::optional<HiddenPasswords> hidden;
         if (submissions == 0)
             hidden.emplace(*form);

@@ -3,6 +3,6 @@
 class piDocumentContext;
 
 // A form that isn't interactive is never merged: its fields are the document's alone. What was
-// typed into them goes into the form's data all the same, which other viewers may prefer. No script
-// runs, and other values stay as they are on both sides.
+// typed into them goes into the form's data all the same, before anybody reads or saves those. No
+// script runs, and other values stay as they are on both sides.
 void StoreTypedValues(piDocumentContext& form);

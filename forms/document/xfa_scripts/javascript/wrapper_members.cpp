@@ -1,6 +1,7 @@
 #include "forms/document/xfa_scripts/javascript/wrapper_members.h"
 
 #include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/mirror/typed_values.h"
 #include "forms/document/xfa_scripts/javascript/script_objects.h"
 #include "forms/document/xfa_scripts/javascript/wrappers.h"
 #include "forms/engine/base/at_end.h"
@@ -316,9 +317,13 @@ bool CallXFAScriptMethod(
 bool GetXFARootProperty(ScriptObject object, const char* name, ScriptValue result)
 {
     XFAAppModelImpl* appModel = GetWrappedAppModel(object);
-    if (const auto* form = appModel ? nullptr : FindDocumentContext(ESHFT.getObjectDoc(object)))
+    piDocumentContext* const form
+        = appModel ? nullptr : FindDocumentContext(ESHFT.getObjectDoc(object));
+    if (form)
         appModel = form->getAppModel();
     return appModel && RaisingEngineErrors(object, name, [&] {
+        if (form)
+            StoreTypedValues(*form);
         ConvertXFAValueToScript(appModel, result, *appModel);
         return true;
     });
