@@ -52,10 +52,11 @@ public:
         std::optional<std::size_t> text = hasWords ? findQuestionOfStack() : std::nullopt;
         if (!text && !question.isEmpty())
             return question;
-        if (!text)
+        if (!text) {
             text = findTextBefore();
-        if (text && isBeforeBoxes(*text) && !areInLine(parts_[*text], parts_[own_]))
-            return {}; // the question of these
+            if (text && isBeforeBoxes(*text) && !areInLine(parts_[*text], parts_[own_]))
+                return {}; // the question of these
+        }
         return text && !reading_.parts[*text].labelled ? checkQuestion(*text, isOneOfSeveral())
                                                        : xqString();
     }
