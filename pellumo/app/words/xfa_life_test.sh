@@ -116,9 +116,9 @@ expect 0 '' "$work/still.pdf" type 'f[0].who[0]' Joe press 'f[0].ok[0]' type 'f[
 holds "$work/told.pdf" 'f[0].who[0]	text	Joe' 'f[0].other[0]	text	' 'f[0].sum[0]	text	'
 # So it is before that, for those who export the data and for scripts.
 expect 0 '' "$work/still.pdf" type 'f[0].who[0]' Joe script 'console.println(xfa.datasets.saveXML())' \
-    type 'f[0].who[0]' Jim export "$work/told.xml"
+    type 'f[0].other[0]' Jim export "$work/told.xml"
 grep -q '>Joe<' "$work/err" || fail 'a script reads data without what was typed'
-grep -q '>Jim<' "$work/told.xml" || fail "the exported data has not what was typed: $(cat "$work/told.xml")"
+[ "$(tr -d '\n' <"$work/told.xml" | grep -c '>Joe<.*>Jim<')" = 1 ] || fail "the exported data has not what was typed: $(cat "$work/told.xml")"
 
 # Scripts of older forms may change their template, and those of newer ones not.
 form change "<field name='a'/>$(button say '$host.messageBox("Hi")')$(button go 'xfa.template.f.a.h = "1in"; a.rawValue = "changed"' \

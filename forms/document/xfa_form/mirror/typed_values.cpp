@@ -39,6 +39,15 @@ void mergeWithNewDataAsDefaults(XFAFormModelImpl& model)
         });
 }
 
+void copyData(piDocumentContext& from, piDocumentContext& to)
+{
+    xqMemoryStreamFile data;
+    if (!GetXFADataModel(*from.getAppModel()) || !from.exportXDP(data, {}, false, {}))
+        return;
+    data.seek(0);
+    to.loadPacketsFromFile(data);
+}
+
 }
 
 void StoreTypedValues(piDocumentContext& form)
@@ -51,6 +60,7 @@ void StoreTypedValues(piDocumentContext& form)
     merged->ownsFields = false;
     if (!merged->loadPackets())
         return;
+    copyData(form, *merged); // which has what isn't saved yet
     merged->isLoaded = true;
     merged->loading().moveToFirstRecord();
     const XFAFormModel model = GetXFAFormModel(merged->getAppModel(), true);
@@ -67,9 +77,5 @@ void StoreTypedValues(piDocumentContext& form)
                                XQStringFromFormString(field->getValueKey(FormString::utf16)), true);
     if (!isStored)
         return;
-    xqMemoryStreamFile data;
-    if (!merged->exportXDP(data, {}, false, {}))
-        return;
-    data.seek(0);
-    form.loadPacketsFromFile(data);
+    copyData(*merged, form);
 }
