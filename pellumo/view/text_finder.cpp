@@ -312,14 +312,16 @@ std::vector<ShownText> splitAtGaps(const PageText& page, const FixedRect& crop,
         const FixedRect a = placeOf(*last, crop, rotation), b = placeOf(box, crop, rotation);
         const FixedRect both{std::min(a.left, b.left), std::max(a.top, b.top),
             std::max(a.right, b.right), std::min(a.bottom, b.bottom)};
-        // One on underscores may reach a little into the texts beside them.
-        const double reach = isAfterLine ? (double(both.top) - both.bottom) / 2 : 0;
+        // One on underscores may reach a little into the texts beside them, and far above these.
+        const double height = double(both.top) - both.bottom, reach = height / 2;
         return std::ranges::any_of(fields, [&](const FixedRect& field) {
             const bool isBeside = !isIn(a, {field}) && !isIn(b, {field});
             const bool isOnLine = isAfterLine && rotation == 0
                 && field.left > std::min(a.right, b.right) - reach
                 && field.right < std::max(a.left, b.left) + reach;
-            return isIn(field, {both}) && (isBeside || isOnLine);
+            return isIn(field, {both})
+                ? isBeside || isOnLine
+                : isOnLine && std::abs(double(field.bottom) - both.bottom) < 0.75 * height;
         });
     };
     const auto markOf = [](const PageText::Box& box) {

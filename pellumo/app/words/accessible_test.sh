@@ -495,6 +495,10 @@ trailer <</Root 1 0 R>>
 END
 expect 0 '^    check box	Drink: milk	' "$work/ticks.pdf" accessible
 [ "$(cut -f 2,3 "$work/out" | tr -d '\t' | xargs)" = 'Drink: Drink: tea tea Drink: milk milk 1. c cups Way d , by e' ] || fail 'boxes in a line are not beside their answers'
+# So are fields that stand on the line.
+sed -i '/ 26 /{s/ 26 / 32.5 /;s/ 40]/ 46.5]/}' "$work/ticks.pdf"
+expect 0 '' "$work/ticks.pdf" accessible
+[ "$(tail -n 4 "$work/out" | cut -f 2,3 | tr -d '\t' | xargs)" = 'Way d , by e' ] || fail 'fields on a dotted line are told behind it'
 
 # Two questions may stand close beside each other, and the boxes of one in line with the end of the other. None is
 # called by what the other one asks.
