@@ -1135,10 +1135,11 @@ expect 0 '' resources/letter.pdf draw Tx who 1 30,400 draw Tx fee 1 300,400 draw
 echo "<xfdf xmlns='http://ns.adobe.com/xfdf/'><f href='fee.pdf'/><fields><field name='who'><value>Ann</value></field></fields></xfdf>" >"$work/fee.xfdf"
 printf 'who\tgift\nBob\t0\nCem\t5\n' >"$work/fee.txt"
 open=$work/fee.pdf merge 0 "$work/fee.csv" "$work"/fee.{txt,xfdf}
-[ "$(tr '\r' '\n' <"$work/fee.csv" | grep -o '"[A-Z].*' | tr '\n' ' ')" = '"Bob","45","0","45",, "Cem","45","5","50",, "Ann","45",,"45","Graz","On" ' ] ||
+[ "$(tr '\r' '\n' <"$work/fee.csv" | grep -o '"[A-Z].*' | tr '\n' ' ')" = '"Bob","45","0","45","Graz","On" "Cem","45","5","50","Graz","On" "Ann","45",,"45","Graz","On" ' ] ||
     fail "data lack what their form begins with: $(tr '\r' '\n' <"$work/fee.csv")"
 ! grep -q 'stay as\|again' "$work/err" || fail "a total that nobody has sent is said to be: $(cat "$work/err")"
-tells 'fee.xfdf: .*begins with: news (On)\.' # some programs leave out a box without its tick
+# Some programs leave out a box without its tick, and texts name no form: another version may lack the fields.
+tells 'fee.xfdf: .*begins with: news (On)\.' 'fee.txt/#1: .*begins with: fee (45), news (On), town (Graz)\.'
 expect 0 '' "$work/fee.pdf" import "$work/fee.xfdf"
 grep -q 'keep their values: news (On)\.' "$work/err" || fail 'nobody hears of a tick that may not have been given'
 

@@ -611,9 +611,11 @@ void PutCellsOfForm(
     cells = std::move(own);
 }
 
-// Some programs leave out of FDF and XFDF what nobody has entered or chosen.
-static void putFirstEntries(
-    DataRow& row, const std::vector<const DataForm*>& readers, CollectedFiles& collected)
+// Some programs leave out what nobody has entered or chosen, and people who put a table together,
+// what is the same for all.
+// Another version of the form may have no such fields: then all are named.
+static void putFirstEntries(DataRow& row, const std::vector<const DataForm*>& readers,
+    bool isVersionThere, CollectedFiles& collected)
 {
     const auto beginsWith = [&](const auto& entry) {
         return std::ranges::all_of(readers, [&](const DataForm* form) {
@@ -631,7 +633,7 @@ static void putFirstEntries(
         CPDField* const field = FindFieldByName(
             GetAllFields(form.form, true), FormString::fromText(entry.first.handle()));
         if (const CAS::Text text = TextOfCell(entry.second); text.units() != u"Off" && field
-            && !(field->getFlags() & flagReadOnly) && !IsKnownToBegin(*field))
+            && !(field->getFlags() & flagReadOnly) && !(isVersionThere && IsKnownToBegin(*field)))
             row.begun.push_back({entry.first, text});
     }
     PutCellsOfForm(form, row.key, std::move(missing), collected);
@@ -648,10 +650,11 @@ void ReadDataRow(
             ? form.columns.haveAllOf(row.asWritten) && form.columns.areAllIn(row.asWritten)
             : !MayBeOfOtherVersion(row.form, row.asWritten, form.form);
     };
-    const bool isVersionThere
-        = readers.empty() || std::ranges::any_of(readers, [&](const DataForm* form) {
-              return hasFieldsOf(*form) && IsFormOf(row.form, row.asWritten, *form);
-          });
+    const auto isOwnForm
+        = [&](const DataForm* form) { return IsFormOf(row.form, row.asWritten, *form); };
+    const bool isVersionThere = readers.empty()
+        || std::ranges::any_of(
+            readers, [&](const DataForm* form) { return hasFieldsOf(*form) && isOwnForm(form); });
     if (!row.form.id.empty() && std::ranges::all_of(readers, [&](const DataForm* form) {
             return !form->numbers.hasFormats && Likeness{row.form, form->files, true}.isOther;
         }))
@@ -689,8 +692,8 @@ void ReadDataRow(
         if (form == readers.front())
             row.uncertain = FindForeignValues(row.form, form->files, read);
     }
-    if (isVersionThere && !readers.empty() && !row.hasAllFields)
-        putFirstEntries(row, readers, collected);
+    if (std::ranges::any_of(readers, isOwnForm))
+        putFirstEntries(row, readers, isVersionThere, collected);
     ExportRow& cells = collected.rows[row.key];
     for (const auto& [column, cell] : meant.cells())
         if (!meant.undecided().contains(column))
