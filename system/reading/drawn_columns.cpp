@@ -156,13 +156,29 @@ private:
         for (FixedRect& column : columns)
             column.top = top;
         const auto isRow = [&](const FixedRect& column) { return countStops(column) < 2; };
-        if (std::ranges::all_of(columns, isRow))
+        if (std::ranges::all_of(columns, isRow) || beginBelowField(top, columns[0].bottom))
             return {};
         for (std::size_t i = 0; i < columns.size(); ++i)
             if (!hasOwnCaptions(columns[i], i > 0 && goOn[i - 1])
                 || (i > 0 && goesOnInLine(flows[i - 1].texts.back(), flows[i].texts.front())))
                 return {};
         return columns;
+    }
+
+    // With its caption, which touches it and is above no other one.
+    bool beginBelowField(Fixed top, Fixed bottom) const
+    {
+        return std::ranges::any_of(texts_.places, [&](const FixedRect& text) {
+            const auto touches = [&](const TabStop& stop) {
+                return stop.kind == TabStop::Kind::field && middleOf(stop.place) > top
+                    && isAboveOrBelow(text, stop.place)
+                    && isNear(text.top, stop.place.bottom, heightOf(text) / 4);
+            };
+            return middleOf(text) < top && middleOf(text) > bottom
+                && std::ranges::any_of(stops_, touches) && !findFieldBeside(text)
+                && std::ranges::none_of(
+                    stops_, [&](const TabStop& stop) { return isRightAbove(text, stop); });
+        });
     }
 
     // From the first text of those on the right to the end of all; none if fields reach over.

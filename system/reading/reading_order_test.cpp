@@ -1804,6 +1804,27 @@ TEST(ReadingOrder, TellsCaptionsBelowSingleFieldsBeforeThemWhereTheLastOnesAreBe
         "[2                  ] Place [3     ] Date [4     ] ");
 }
 
+TEST(ReadingOrder, TellsCaptionsBelowFieldsBeforeTheseAlsoAboveATable)
+{
+    using Kind = TabStop::Kind;
+    PageTexts texts;
+    texts.places = {at(58, 738, 115, 725), at(153, 738, 259, 725), at(80, 716, 98, 704),
+        at(168, 723, 208, 711), at(154, 709, 176, 698), at(222, 709, 241, 698),
+        at(308, 723, 334, 711), at(287, 709, 309, 698), at(355, 709, 375, 698)};
+    texts.words = {"(department)", "(purpose of the journey)", "Date", "Departure", "Place", "Time",
+        "Arrival", "Place", "Time"};
+    texts.drawn = {1, 2, 3, 4, 6, 7, 5, 8, 9};
+    EXPECT_EQ(
+        tell(texts,
+            {{0, Kind::field, at(61, 756, 146, 741)}, {1, Kind::field, at(155, 756, 289, 741)},
+                {2, Kind::field, at(61, 693, 116, 678)}, {3, Kind::field, at(125, 693, 204, 678)},
+                {4, Kind::field, at(213, 693, 250, 678)}, {5, Kind::field, at(258, 693, 337, 678)},
+                {6, Kind::field, at(346, 693, 383, 678)}},
+            {"[1]", "[2]", "[3]", "[4]", "[5]", "[6]", "[7]"}),
+        "(department) [1] (purpose of the journey) [2] Date [3] Departure Arrival Place [4] Time "
+        "[5] Place [6] Time [7] ");
+}
+
 TEST(ReadingOrder, TellsFieldsThatAHandHasDrawnAsIfTheyStoodInLine)
 {
     using Kind = TabStop::Kind;
