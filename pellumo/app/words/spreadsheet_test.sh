@@ -945,6 +945,9 @@ expect 0 '' resources/letter.pdf draw ComboBox meal 1 300,400 script 'getField("
 merge 0 "$work/meals.csv" "$work"/{two-2,menu}.pdf
 grep -q '"Meat"' "$work/meals.csv" || fail "an item has the number of another one's button: $(tr '\r' ' ' <"$work/meals.csv")"
 tells 'another answer there: meal\.'
+expect 0 '' resources/letter.pdf draw Tx meal 1 300,400 type meal Meat save "$work/menu.pdf"
+merge 0 "$work/meals.csv" "$work"/{two-2,menu}.pdf
+tells 'another answer there: meal\.'
 expect 0 '' "$work/three.pdf" import "$work/two.fdf"
 grep -q 'another item may have been chosen.*: meal (2)' "$work/err" || fail 'nobody hears that a number may be another button'
 # This year's form may have the name of last year's, and data as people write their amounts: the price tells the years apart.

@@ -206,9 +206,12 @@ MixedLists findMixedLists(const CollectedFiles& collected)
     CodesBesideWords beside;
     for (const std::u16string& text : listTextFields(used))
         beside.addText(text);
-    for (const FormLists* const form : used)
+    NumbersOfButtons buttons;
+    for (const FormLists* const form : used) {
+        buttons.add(*form);
         for (const auto& [column, states] : form->states)
             beside.addButtons(WithoutIndices(column), states);
+    }
     std::erase_if(
         used, [](const FormLists* form) { return form->items.empty() && form->buttons.empty(); });
     // Plain copies of an XFA form don't say in which language they are, and would fit all others.
@@ -217,7 +220,6 @@ MixedLists findMixedLists(const CollectedFiles& collected)
         return one->saysLanguage() == other->saysLanguage() ? *one < *other : one->saysLanguage();
     });
     std::map<std::u16string, ListVersions> versions;
-    NumbersOfButtons buttons;
     std::vector<const FormLists*> languages; // the first form of each
     for (const FormLists* const lists : forms) {
         auto same = std::ranges::max_element(
@@ -232,7 +234,6 @@ MixedLists findMixedLists(const CollectedFiles& collected)
             versions[WithoutIndices(column)].add(items, language);
             beside.addList(WithoutIndices(column), items, lists->buttons.contains(column));
         }
-        buttons.add(*lists);
     }
     MixedLists found{.otherNumbers = buttons.findOthers()};
     for (const auto& [list, own] : versions)
@@ -823,9 +824,14 @@ void NumbersOfButtons::add(const FormLists& form)
         if (!form.items.contains(column))
             withoutTexts_.insert(WithoutIndices(column));
     }
+    // Lists have none, nor has what people write.
     for (const auto& [column, items] : form.items)
-        if (!form.buttons.contains(column)) // a list has none
+        if (!form.buttons.contains(column))
             numbers_[WithoutIndices(column)].emplace();
+    for (const std::u16string& text : listTextFields({&form}))
+        if (std::ranges::none_of(form.buttons,
+                [&](const auto& buttons) { return WithoutIndices(buttons.first) == text; }))
+            numbers_[text].emplace();
 }
 
 std::set<std::u16string> NumbersOfButtons::findOthers() const
