@@ -119,6 +119,13 @@ expect 0 '' "$work/still.pdf" type 'f[0].who[0]' Joe script 'console.println(xfa
     type 'f[0].other[0]' Jim export "$work/told.xml"
 grep -q '>Joe<' "$work/err" || fail 'a script reads data without what was typed'
 [ "$(tr -d '\n' <"$work/told.xml" | grep -c '>Joe<.*>Jim<')" = 1 ] || fail "the exported data has not what was typed: $(cat "$work/told.xml")"
+# Imported data are in the fields, also in the second of two rows, and can be taken back.
+form rows "<subform name='row'><field name='n'/></subform><subform name='row'><field name='n'/></subform>" ''
+sed -i 's,<interactive>1<,<interactive>0<,' "$work/rows.pdf"
+expect 0 '' "$work/rows.pdf" type 'f[0].row[1].n[0]' two export "$work/rows.xml"
+expect 0 '^f\[0\].row\[1\].n\[0\]	text	two$' "$work/rows.pdf" import "$work/rows.xml" fields
+expect 0 '^f\[0\].row\[0\].n\[0\]	text	one$' "$work/rows.pdf" type 'f[0].row[0].n[0]' one \
+    import "$work/rows.xml" menu Undo fields
 
 # Scripts of older forms may change their template, and those of newer ones not.
 form change "<field name='a'/>$(button say '$host.messageBox("Hi")')$(button go 'xfa.template.f.a.h = "1in"; a.rawValue = "changed"' \

@@ -19,6 +19,7 @@
 #include "forms/document/xfa_form/mirror/signed_revision.h"
 #include "forms/document/xfa_form/mirror/stored_values.h"
 #include "forms/document/xfa_form/mirror/typed_elsewhere.h"
+#include "forms/document/xfa_form/mirror/typed_values.h"
 #include "forms/document/xfa_form/mirror/value_bridge.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
@@ -1069,6 +1070,8 @@ void XFAFormLoading::followNewData()
     postLoad(false);
     if (!form_.getDocument())
         return;
+    if (!form_.getFormModel())
+        ShowNewValues(form_);
     ForgetGoneAutoFillValues(PeluView.findViewDoc(form_.getDocument()));
     if (HasOwnXFAPages(form_.getDocument())) // they have as much room as the former texts took
         if (XFAFormLayout* const layout = form_.rendering().getLayout())

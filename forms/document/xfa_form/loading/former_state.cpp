@@ -3,6 +3,7 @@
 #include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/mirror/field_mirror.h"
 #include "forms/document/xfa_form/mirror/shown_use.h"
+#include "forms/document/xfa_form/mirror/typed_values.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/fields/undo/value_steps.h"
 #include "forms/host/tables/host_callback.h"
@@ -96,6 +97,7 @@ XFAFormStep::XFAFormStep(PDDoc document)
     , view_(form_ ? PeluView.findViewDoc(document) : nullptr)
 {
     if (view_) {
+        StoreTypedValues(*form_);
         before_ = form_->writeState();
         rowsBefore_ = form_->fields().movedRows();
     }

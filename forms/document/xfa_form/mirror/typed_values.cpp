@@ -3,10 +3,14 @@
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/mirror/field_mirror.h"
+#include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/document/xfa_form/mirror/value_bridge.h"
 #include "forms/engine/base/io/memory_stream.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/tree/calculation_pause.h"
 #include "forms/fields/tree/field_tree.h"
+#include "forms/host/tables/atoms.h"
+#include "forms/util/screen/error_reports.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/data/model/data_model.h"
 #include "forms/xfa/form/model/form_model.h"
@@ -39,6 +43,23 @@ void mergeWithNewDataAsDefaults(XFAFormModelImpl& model)
         });
 }
 
+// Where the second of two rows is filled in, the first is saved, too: it would have taken its
+// place.
+void keepPlaces(const XFADataModelImpl& data)
+{
+    forEachElement(data, [](const xqNodeImpl& element) {
+        if (element.isExcluded())
+            return;
+        for (xqNodeImpl* before = element.getPreviousSibling(); before;
+             before = before->getPreviousSibling())
+            if (before->getNodeName() == element.getNodeName()) {
+                if (!before->isExcluded())
+                    break; // which has been here
+                before->setExcluded(false, false);
+            }
+    });
+}
+
 void copyData(piDocumentContext& from, piDocumentContext& to)
 {
     xqMemoryStreamFile data;
@@ -48,23 +69,29 @@ void copyData(piDocumentContext& from, piDocumentContext& to)
     to.loadPacketsFromFile(data);
 }
 
+// The form as it would be if it were interactive; null without packets.
+xqRef<piDocumentContext> mergeApart(piDocumentContext& form)
+{
+    const auto merged = makeRef<piDocumentContext>(form.getDocument());
+    merged->isTemporary = true;
+    merged->ownsFields = false;
+    if (!merged->loadPackets())
+        return nullptr;
+    copyData(form, *merged); // which has what isn't saved yet
+    merged->isLoaded = true;
+    merged->loading().moveToFirstRecord();
+    mergeWithNewDataAsDefaults(*GetXFAFormModel(merged->getAppModel(), true));
+    return merged;
+}
+
 }
 
 void StoreTypedValues(piDocumentContext& form)
 {
     const std::set<xqString> names = std::exchange(form.fields().typedNames, {});
-    if (names.empty())
+    const xqRef<piDocumentContext> merged = names.empty() ? nullptr : mergeApart(form);
+    if (!merged)
         return;
-    const auto merged = makeRef<piDocumentContext>(form.getDocument());
-    merged->isTemporary = true;
-    merged->ownsFields = false;
-    if (!merged->loadPackets())
-        return;
-    copyData(form, *merged); // which has what isn't saved yet
-    merged->isLoaded = true;
-    merged->loading().moveToFirstRecord();
-    const XFAFormModel model = GetXFAFormModel(merged->getAppModel(), true);
-    mergeWithNewDataAsDefaults(*model);
     CPDFieldTree* const tree = GetAllFields(form.getDocument(), true);
     bool isStored = false;
     for (const xqString& name : names)
@@ -77,5 +104,26 @@ void StoreTypedValues(piDocumentContext& form)
                                XQStringFromFormString(field->getValueKey(FormString::utf16)), true);
     if (!isStored)
         return;
+    keepPlaces(*GetXFADataModel(*merged->getAppModel()));
     copyData(*merged, form);
+}
+
+void ShowNewValues(piDocumentContext& form)
+{
+    CPDFieldTree* const tree = GetAllFields(form.getDocument(), true);
+    const xqRef<piDocumentContext> merged = tree ? mergeApart(form) : nullptr;
+    if (!merged)
+        return;
+    const XFAFieldMirror::ItemsChanging changing(form.fields()); // nobody has typed these
+    const XFAFormNodes nodes(*merged->getFormModel());
+    WithoutCalculations(form.getDocument(), [&] {
+        tree->forEachField(true, [&](CPDField* field) {
+            const XFANode node
+                = nodes.find(std::string(XQStringFromFormString(field->getFullName()).view()));
+            if (node && field->getType() != "Sig"_atom)
+                ReportingEngineErrors(
+                    [&] { piFieldValueBridge(*merged, *field, node).pullFromXFA(); });
+            return true;
+        });
+    });
 }

@@ -6,3 +6,5 @@ class piDocumentContext;
 // typed into them goes into the form's data all the same, before anybody reads or saves those. No
 // script runs, and other values stay as they are on both sides.
 void StoreTypedValues(piDocumentContext& form);
+// Its fields show the data that have come in place of the former.
+void ShowNewValues(piDocumentContext& form);
