@@ -687,8 +687,8 @@ mutool sign -s "$work/pellumo/ids/jane.p12" -P secret -o "$work/drawn.pdf" "$wor
 expect 0 '^paid	text	900$' "$work/drawn.pdf" print "$work/paper.pdf" fields
 grep -q '"paid" is "900", and page 1 says "100"' "$work/err" || fail 'who opens a form that says two things hears of one'
 pdftotext "$work/paper.pdf" - | grep -q '^100$' || fail 'paper has another value than was signed'
-expect 1 '' "$work/drawn.pdf" menu PeluForm:Advanced_CreateSpreadsheet answer "$work/drawn.pdf" click btn1 \
-    answer "$work/drawn.csv" click OK click btn2
+"$program" "$work/drawn.pdf" menu PeluForm:Advanced_CreateSpreadsheet answer "$work/drawn.pdf" click btn1 \
+    answer "$work/drawn.csv" click OK click btn2 >"$work/out" 2>"$work/err" </dev/null && fail 'a table that lacks an entry ends with 0'
 grep -q 'not these: paid (100)' "$work/err" && grep -q 'drawn.pdf: .*"paid" is "900", and page 1 says "100"' "$work/err" || fail 'a spreadsheet has something else than the page without a word'
 # A field that a signature locks keeps its look, also once another program has changed its value, and broken that.
 cp "$work/locking.pdf" "$work/drawn.pdf"
