@@ -31,8 +31,8 @@ constexpr std::int64_t sizeForEachByteOfText = 1024;
 constexpr std::int64_t growthAtLeast = std::int64_t{128} << 20;
 // What may be handed out between two looks at the size of the process.
 constexpr std::int64_t lookInterval = 16 << 20;
-// Real documents take a fifth of that.
-constexpr std::int64_t bytesForEachMillisecond = 500;
+// Letters that were scanned in black and white take half of that to be printed, and others less.
+constexpr std::int64_t bytesForEachMillisecond = 100;
 constexpr int mostTimes = 5; // as long: an empty file can be large, too
 // For those who clean up once the time is up, or go on without what was being made.
 constexpr std::chrono::seconds timeToEnd{5};
