@@ -119,6 +119,20 @@ expect 0 '' "$work/still.pdf" type 'f[0].who[0]' Joe script 'console.println(xfa
     type 'f[0].other[0]' Jim export "$work/told.xml"
 grep -q '>Joe<' "$work/err" || fail 'a script reads data without what was typed'
 [ "$(tr -d '\n' <"$work/told.xml" | grep -c '>Joe<.*>Jim<')" = 1 ] || fail "the exported data has not what was typed: $(cat "$work/told.xml")"
+/usr/bin/python3 - "$work/still.pdf" "$work/else.pdf" <<'END'
+import sys, pikepdf
+pdf = pikepdf.open(sys.argv[1])
+def fill(fields, path=''):
+    for field in fields:
+        name = path + str(field.get('/T', ''))
+        if name.endswith('who[0]'):
+            field.V = pikepdf.String('Eve')
+        fill(field.get('/Kids', []), name + '.')
+fill(pdf.Root.AcroForm.Fields)
+pdf.save(sys.argv[2])
+END
+expect 0 '' "$work/else.pdf" export "$work/else.xml"
+grep -q '>Eve<' "$work/else.xml" || fail 'what another program has typed is not exported'
 # Imported data are in the fields, also in the second of two rows, and can be taken back.
 form rows "<subform name='row'><field name='n'/></subform><subform name='row'><field name='n'/></subform>" ''
 sed -i 's,<interactive>1<,<interactive>0<,' "$work/rows.pdf"

@@ -19,6 +19,7 @@
 #include "forms/engine/fonts/font_error_ids.h"
 #include "forms/engine/text/text_error_ids.h"
 #include "forms/engine/xml/child_elements.h"
+#include "forms/fields/support/doc_flags_guard.h"
 #include "forms/fields/textedit/host_errors.h"
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/resources/ui_strings.h"
@@ -84,7 +85,11 @@ bool exportData(const CAS::Path& path, PDDoc document, std::int32_t format,
             form->isTemporary = true;
             form->loadDataForExport(submissions > 0);
         }
-        StoreTypedValues(*form);
+        {
+            const DocFlagsGuard unchanged(document);
+            NoteValuesTypedElsewhere(*form);
+            StoreTypedValues(*form);
+        }
         std::optional<HiddenPasswords> hidden;
         if (submissions == 0)
             hidden.emplace(*form);

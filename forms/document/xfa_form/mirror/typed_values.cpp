@@ -4,8 +4,11 @@
 #include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/mirror/field_mirror.h"
 #include "forms/document/xfa_form/mirror/form_nodes.h"
+#include "forms/document/xfa_form/mirror/stored_values.h"
 #include "forms/document/xfa_form/mirror/value_bridge.h"
+#include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/io/memory_stream.h"
+#include "forms/fields/access/edit_rights.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/calculation_pause.h"
 #include "forms/fields/tree/field_tree.h"
@@ -84,6 +87,19 @@ xqRef<piDocumentContext> mergeApart(piDocumentContext& form)
     return merged;
 }
 
+}
+
+void NoteValuesTypedElsewhere(piDocumentContext& form)
+try {
+    const bool isMerged = !form.isLoaded || form.getFormModel();
+    if (isMerged || HasSignedField(form.getDocument()))
+        return;
+    if (const xqRef<piDocumentContext> merged = mergeApart(form))
+        for (const XFAOwnValue& own :
+            FindXFAOwnValues(form.getDocument(), *GetXFAFormModel(merged->getAppModel())))
+            if (!own.value.isEmpty())
+                form.fields().typedNames.insert(xqString(own.field.utf8()));
+} catch (const xqExFull&) { // a template without any field, whose data are all there is
 }
 
 void StoreTypedValues(piDocumentContext& form)

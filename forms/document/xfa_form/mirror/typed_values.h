@@ -8,3 +8,5 @@ class piDocumentContext;
 void StoreTypedValues(piDocumentContext& form);
 // Its fields show the data that have come in place of the former.
 void ShowNewValues(piDocumentContext& form);
+// What another program has filled into its fields alone counts as typed from then on.
+void NoteValuesTypedElsewhere(piDocumentContext& form);
