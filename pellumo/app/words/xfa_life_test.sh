@@ -140,6 +140,8 @@ expect 0 '' "$work/rows.pdf" type 'f[0].row[1].n[0]' two export "$work/rows.xml"
 expect 0 '^f\[0\].row\[1\].n\[0\]	text	two$' "$work/rows.pdf" import "$work/rows.xml" fields
 expect 0 '^f\[0\].row\[0\].n\[0\]	text	one$' "$work/rows.pdf" type 'f[0].row[0].n[0]' one \
     import "$work/rows.xml" menu Undo fields
+sed -i 's,xfa:datasets,xfa:nothings,g; s,(datasets),(nothings),' "$work/rows.pdf"
+expect 1 'no data yet' "$work/rows.pdf" export "$work/none.xml"
 
 # Scripts of older forms may change their template, and those of newer ones not.
 form change "<field name='a'/>$(button say '$host.messageBox("Hi")')$(button go 'xfa.template.f.a.h = "1in"; a.rawValue = "changed"' \

@@ -102,7 +102,9 @@ bool ExportXDP(piDocumentContext& context, const CAS::Path& path, const CAS::Pat
 bool ExportDataXML(piDocumentContext& context, const CAS::Path& path, const xqString& encoding)
 {
     const XFANode data = GetExportedDataNode(context);
-    return data && writeFile(path, [&](xqStreamFile& stream) {
+    if (!data)
+        ThrowEngineText("The form has no data yet, and nothing was written.");
+    return writeFile(path, [&](xqStreamFile& stream) {
         SetXDPEncoding(stream, encoding, context.getTemplateVersion() < 28);
         const auto write = [&](xqStreamFile& output) {
             const xqXMLSaveOptions withoutMarked;
