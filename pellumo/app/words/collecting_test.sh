@@ -360,12 +360,12 @@ expect 0 '' "$work/next.pdf" menu 'Distribute Form...' click Continue set name J
 cp "$work/last.xfdf" "$work"/share/next*/Responses
 expect 0 '	5	10$' "$work/next_responses.pdf" rows
 
-# Data that others have exported are calculated with the form's hidden price. Those of another version are told of.
+# Data that others have exported are calculated with the form's hidden price, whatever total it begins with. Those of another version are told of.
 echo '<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.3/"><subform name="f" layout="tb" locale="en_US"><pageSet><pageArea>
     <contentArea w="500pt" h="700pt"/><medium short="595pt" long="842pt"/></pageArea></pageSet><field name="count" w="80pt" h="20pt"/>
     <field name="seat" w="80pt" h="20pt"><ui><choiceList/></ui><items><text>Balcony</text></items><items save="1" presence="hidden"><text>1</text>
     </items></field><field name="price" presence="hidden"/><field name="total" access="readOnly" w="80pt" h="20pt">
-    <calculate><script>count * price + seat</script></calculate></field></subform></template><xfa:datasets xmlns:xfa="http://www.xfa.org/schema/xfa-data/1.0/"><xfa:data><f><price>7</price></f>
+    <value><text>5</text></value><calculate><script>count * price + seat</script></calculate></field></subform></template><xfa:datasets xmlns:xfa="http://www.xfa.org/schema/xfa-data/1.0/"><xfa:data><f><price>7</price></f>
     </xfa:data></xfa:datasets></xfa>' >"$work/ticket.xdp"
 "$forms/xfa/to_pdf.py" "$work/ticket.xdp" "$work/ticket.pdf"
 expect 0 '' "$work/ticket.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \

@@ -84,12 +84,21 @@ void XFASentAnswers::remember(XFAFormModelImpl& form)
     replaced_.clear();
     const XFAFormNodes nodes{form};
     addOwnValues(form, nodes);
+    // Nobody has sent a total that the form begins with and the data lack.
+    const auto isOfBlankForm = [&](const XFAEnteredValue& total, const XFANodeImpl& data) {
+        return total.field->peekElement(XFATag::calculate) && form.merge().hasFilled(data)
+            && total.design && total.value == GetXFARawValueText(*total.design);
+    };
     for (const XFANode& node : nodes.getFields())
-        if (GetXFABoundData(node.get())) {
+        if (const XFANodeImpl* const data = GetXFABoundData(node.get())) {
             const auto& field = static_cast<const XFAProtoableNodeImpl&>(*node);
-            values_.push_back({node, GetXFARawValueText(*node), true, field.getProto()});
-            if (!values_.back().value.isEmpty())
+            XFAEnteredValue sent{node, GetXFARawValueText(*node), true, field.getProto()};
+            if (!sent.value.isEmpty()) {
+                if (isOfBlankForm(sent, *data))
+                    continue;
                 answered_.insert(node.get());
+            }
+            values_.push_back(std::move(sent));
         }
     for (const XFANode& node : nodes.getRows())
         if (const auto* manager = castObject<XFAFormInstanceManagerImpl>(node.get())) {
