@@ -101,7 +101,7 @@ bool XFAHostChecks::preSubmit(bool isForced)
     if (!isForced && form_.hasTemplateFlag(XFACompatibilityFlag::v27EventModel))
         return true;
     if (!model)
-        return false;
+        return true; // it isn't interactive, and has nothing to say against it
     model->executeEvent("preSubmit"_xq, model.get());
     if (form_.events().isActionCancelled("submit"_xa))
         return false;
