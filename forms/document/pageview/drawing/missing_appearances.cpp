@@ -584,11 +584,11 @@ void forgetNeedForAppearances(PDDoc document, Occasion occasion)
 }
 
 // False when a format script has deleted the widget.
-bool makeAppearance(CWidget& widget)
+bool makeAppearance(CWidget& widget, bool mayBeSigned = true)
 {
     const WidgetGuard isStillThere{widget};
     const DocFlagsGuard showingIsNoChange{widget.getDocument()};
-    const bool isForFile = isOpenBehindSignature(widget);
+    const bool isForFile = mayBeSigned && isOpenBehindSignature(widget);
     tryHost([&] { widget.regenerateAppearance(); });
     // A signed file that nobody has changed here is saved as it was, but for such looks.
     if (isStillThere && isForFile)
@@ -667,7 +667,7 @@ static void completeAll(PDDoc document, CPDFieldTree* tree, bool isForFile)
         if (isTimeUp()) // whoever asked for them fails
             break;
         if (CWidget* widget = FindWidgetById(id))
-            makeAppearance(*widget);
+            makeAppearance(*widget, isSigned);
     }
     if (areLeftToViewers && !isTimeUp() && !isXFA)
         forgetNeedForAppearances(document, Occasion::saving);
