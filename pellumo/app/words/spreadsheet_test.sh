@@ -348,6 +348,10 @@ python3 "$forms/xfa/to_pdf.py" "$work/gap.xdp" "$work/unsaved.pdf"
 TMPDIR=$work pdftk "$work/unsaved.pdf" fill_form "$work/gap.xfdf" output "$work/gap.pdf"
 merge 0 "$work/gap.csv" "$work/gap.pdf"
 grep -q '"K7","1990-02-03","","1"' "$work/gap.csv" || fail "what the form proposes is missing: $(cat "$work/gap.csv")"
+sed "s,<field name='number,<field name='ok[0]'><value>Off</value></field>&," "$work/gap.xfdf" >"$work/off.xfdf"
+TMPDIR=$work pdftk "$work/unsaved.pdf" fill_form "$work/off.xfdf" output "$work/gap.pdf"
+merge 0 "$work/gap.csv" "$work/gap.pdf"
+grep -q '"K7","1990-02-03","","0"' "$work/gap.csv" || fail "a box has the tick that its form begins with, and somebody has taken out: $(cat "$work/gap.csv")"
 sed -i 's/03.02.1990/May 1990/' "$work/gap.xfdf" # which that program takes, too
 TMPDIR=$work pdftk "$work/saved.pdf" fill_form "$work/gap.xfdf" output "$work/gap.pdf" need_appearances
 merge 0 "$work/gap.csv" "$work/gap.pdf"

@@ -60,6 +60,7 @@
 #include "forms/xfa/data/nodes/data_value.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/calculation/queues.h"
+#include "forms/xfa/form/merge/form_merge.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/data_binding.h"
 #include "forms/xfa/template/containers/excl_group.h"
@@ -212,9 +213,15 @@ void fillGaps(XFAFormModelImpl& form, std::vector<XFAOwnValue>& values, const st
     collected.reports.addValues(
         "ImportData/ReadTwoWays", GetRowName(rowKey), ClearUpXFATypedAmounts(form, values));
     const XFAFormNodes nodes{form};
+    // The template begins with the tick, and no data say that it is still there.
+    const auto isUnticked = [&](const XFAOwnValue& own, XFANodeImpl& box, const XFANodeImpl& data) {
+        return own.value.utf8() == "Off" && form.merge().hasFilled(data)
+            && GetXFAEffectiveAccess(box) == XFAAccess::open;
+    };
     std::erase_if(values, [&](const XFAOwnValue& own) {
-        const XFANode node = own.fillsGap ? nodes.find(own.field.utf8()) : nullptr;
-        if (!node || !GetXFABoundData(node.get()))
+        const XFANode node = nodes.find(own.field.utf8());
+        const XFANodeImpl* const data = GetXFABoundData(node.get());
+        if (!data || !(own.fillsGap || isUnticked(own, *node, *data)))
             return false;
         if (!SetXFAAnswer(*node, xqString{own.value.utf8()}))
             return false;
