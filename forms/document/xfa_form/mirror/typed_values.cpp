@@ -13,6 +13,7 @@
 #include "forms/fields/tree/calculation_pause.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/atoms.h"
+#include "forms/host/tables/host_calls.h"
 #include "forms/util/screen/error_reports.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/data/model/data_model.h"
@@ -78,7 +79,9 @@ xqRef<piDocumentContext> mergeApart(piDocumentContext& form)
     const auto merged = makeRef<piDocumentContext>(form.getDocument());
     merged->isTemporary = true;
     merged->ownsFields = false;
-    if (!merged->loadPackets())
+    bool isRead = false;
+    tryHost([&] { isRead = merged->loadPackets(); }); // some are too large to unpack
+    if (!isRead)
         return nullptr;
     copyData(form, *merged); // which has what isn't saved yet
     merged->isLoaded = true;
