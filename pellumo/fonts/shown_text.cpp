@@ -21,8 +21,6 @@ namespace {
 using cos::Token;
 using model::entryOf;
 
-constexpr char16_t unknown = 0xFFFD;
-
 // The last operands of a matrix, while content is read.
 class MatrixOperands {
 public:
@@ -186,7 +184,7 @@ std::vector<std::u16string> textsOfCodes(CosObj font)
     std::vector<std::u16string> texts;
     for (int code = 0; code < 256; ++code) {
         const std::u16string text = decoder.decode(std::string(1, static_cast<char>(code)));
-        texts.push_back(text.find(unknown) == text.npos ? text : u"");
+        texts.push_back(text.find(TextDecoder::unknown) == text.npos ? text : u"");
     }
     return texts;
 }

@@ -15,9 +15,11 @@ namespace pellumo::fonts {
 
 class CodeSpace;
 
-// What the text of page content says in a font. A code that this doesn't explain is U+FFFD.
+// What the text of page content says in a font.
 class TextDecoder {
 public:
+    static constexpr char16_t unknown = 0xFFFD; // of a code that the font doesn't explain
+
     explicit TextDecoder(CosObj font); // which may be missing
 
     std::u16string decode(std::string_view bytes) const;

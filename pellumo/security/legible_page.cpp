@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdint>
-#include <ranges>
 
 namespace pellumo::security {
 
@@ -72,7 +71,7 @@ public:
                 marks.insert(marks.end(), found->second.begin(), found->second.end());
         });
         std::ranges::sort(marks);
-        marks.erase(std::ranges::unique(marks).begin(), marks.end());
+        marks.erase(std::unique(marks.begin(), marks.end()), marks.end());
         return marks;
     }
 
@@ -334,10 +333,10 @@ private:
             words_.text += wordOf(letter);
         std::ranges::sort(beside, {}, &Letter::start);
         std::u16string front;
-        for (const Letter& letter : std::views::reverse(beside))
-            if (letter.start < start && start - letter.end <= mostGap * height) {
-                front.insert(0, wordOf(letter));
-                start = letter.start;
+        for (auto letter = beside.rbegin(); letter != beside.rend(); ++letter)
+            if (letter->start < start && start - letter->end <= mostGap * height) {
+                front.insert(0, wordOf(*letter));
+                start = letter->start;
             }
         words_.front += front;
         for (const Letter& letter : beside)
@@ -369,7 +368,7 @@ LegibleWords LegiblePage::read(CosObj annotation) const
     const auto found = annotations_.find(annotation);
     if (found == annotations_.end())
         return {};
-    const auto [first, end] = found->second;
+    const std::size_t first = found->second.first, end = found->second.second;
     std::vector<std::size_t> letters;
     for (std::size_t i = first; i < end; ++i)
         if (!marks_[i].letter.empty())
