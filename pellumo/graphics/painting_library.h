@@ -30,7 +30,8 @@ namespace pellumo::graphics {
     F(cairo_stroke) F(cairo_surface_destroy) F(cairo_surface_finish) F(cairo_surface_set_mime_data) \
     F(cairo_surface_status) F(cairo_surface_write_to_png_stream) F(cairo_transform) \
     F(cairo_translate) \
-    F(g_bytes_new) F(g_bytes_new_static) F(g_bytes_unref) F(g_free) F(g_object_unref) F(poppler_document_get_n_pages) \
+    F(g_bytes_new) F(g_bytes_new_static) F(g_bytes_unref) F(g_free) F(g_object_unref) \
+    F(poppler_document_get_n_pages) \
     F(poppler_document_get_page) F(poppler_document_new_from_bytes) F(poppler_page_get_size) \
     F(poppler_page_free_image_mapping) F(poppler_page_free_text_attributes) \
     F(poppler_page_get_image_mapping) F(poppler_page_get_text) \

@@ -1,5 +1,6 @@
 #include "pellumo/graphics/right_to_left.h"
 
+#include "pellumo/api/ascii.h"
 #include "pellumo/cos/lexer.h"
 #include "pellumo/text/encodings.h"
 
@@ -149,12 +150,7 @@ std::string disguiseSpokenTexts(std::string_view contents)
                 : cos::decodeHexString(token.text);
             if (!bytes.starts_with(byteOrderMark))
                 continue;
-            std::string hex;
-            for (const char byte : std::string_view{bytes}.substr(byteOrderMark.size())) {
-                char digits[3];
-                std::snprintf(digits, sizeof digits, "%02X", static_cast<unsigned char>(byte));
-                hex += digits;
-            }
+            std::string hex = toHex(std::string_view{bytes}.substr(byteOrderMark.size()));
             // Alef never joins a lam behind it: that of a printed page stands from the left
             // already.
             if (hex.size() == 8 && hex.starts_with("062") && hex.ends_with("0644"))

@@ -612,8 +612,8 @@ void PutCellsOfForm(
 }
 
 // Some programs leave out what nobody has entered or chosen, and people who put a table together,
-// what is the same for all.
-// Another version of the form may have no such fields: then all are named.
+// what is the same for all. Another version of the form may have no such fields: then all are
+// named.
 static void putFirstEntries(DataRow& row, const std::vector<const DataForm*>& readers,
     bool isVersionThere, CollectedFiles& collected)
 {

@@ -33,7 +33,6 @@
 #include <chrono>
 #include <cstdlib>
 #include <deque>
-#include <functional>
 #include <iterator>
 #include <new>
 #include <set>
